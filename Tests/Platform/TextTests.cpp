@@ -1,0 +1,29 @@
+#include "Platform/Text.h"
+
+#include <gtest/gtest.h>
+
+TEST(Text, CutsBetweenCharactersAsPeopleCountThem)
+{
+    const QString family = "👩‍👩‍👧", accented = "e\u0301", text = "a" + accented + family + "\r\nb";
+    EXPECT_EQ(Text::count(text), 5);
+    EXPECT_EQ(Text::first(text, 2), "a" + accented);
+    EXPECT_EQ(Text::first(text, 3), "a" + accented + family);
+    EXPECT_EQ(Text::last(text, 2), "\r\nb");
+    EXPECT_EQ(Text::last(text, 0), "");
+    EXPECT_EQ(Text::withoutFirst(text, 3), "\r\nb");
+    EXPECT_EQ(Text::first("ae\u0301", 2), "ae\u0301"); // the accent stands just behind the cut
+    EXPECT_FALSE(Text::isLongerThan(text, 5));
+    EXPECT_EQ(Text::shortened("abcd", 3), "abc…");
+}
+
+TEST(Text, SaysListsAndTimesInWords)
+{
+    EXPECT_EQ(Text::andList({"a", "b", "c"}), "a, b, and c");
+    EXPECT_EQ(Text::orList({"a", "b"}), "a or b");
+    EXPECT_EQ(Text::duration(std::chrono::seconds(125)), "2 minutes, 5 seconds");
+    EXPECT_EQ(Text::duration(std::chrono::seconds(0)), "0 seconds");
+    EXPECT_EQ(Text::relativeTime(std::chrono::seconds(-301)), "5 minutes ago");
+    EXPECT_EQ(Text::relativeTime(std::chrono::seconds(7200)), "in 2 hours");
+    EXPECT_EQ(Text::folded("Émile"), "emile");
+    EXPECT_TRUE(Text::isBefore("file 9", "File 10"));
+}

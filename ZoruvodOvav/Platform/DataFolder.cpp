@@ -1,0 +1,48 @@
+#include "Platform/DataFolder.h"
+
+#include "Platform/ThisProgram.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+static QString usual()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/harness";
+}
+
+// Skills and servers once lay in the data folder itself.
+static void moveOldEntries(const QString &folder)
+{
+    for (const QString &name : {QString("skills"), QString("mcp.json")}) {
+        const QString old = folder + '/' + name, wanted = folder + "/extensions/" + name;
+        if (!QFileInfo::exists(old) || QFileInfo::exists(wanted))
+            continue;
+        QDir().mkpath(folder + "/extensions");
+        QDir().rename(old, wanted);
+    }
+}
+
+static QString find()
+{
+    const QString identifier = ThisProgram::facts().identifier;
+    if (QStringList{"com.pellar.app", "dev.pellar.app.hostedpilot", "dev.pellar.app.candidate"}.contains(identifier))
+        return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + '/' + identifier + "/workspace";
+    QString named = qEnvironmentVariable("DOZEVOR_ADID");
+    if (named == "~" || named.startsWith("~/"))
+        named = QDir::homePath() + named.mid(1);
+    const QString folder = named.isEmpty() ? usual() : QDir::cleanPath(QDir::current().absoluteFilePath(named));
+    moveOldEntries(folder);
+    return folder;
+}
+
+const QString &DataFolder::path()
+{
+    static const QString folder = find();
+    return folder;
+}
+
+bool DataFolder::isUsual()
+{
+    return path() == usual();
+}

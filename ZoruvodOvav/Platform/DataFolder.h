@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// Where the program keeps its files: the default workspace is this folder itself, the others lie below it.
+namespace DataFolder {
+
+// Found once, at the first call. Not made here: whoever writes into it first makes what it needs.
+const QString &path();
+
+// Whether it is the folder that a tool without an identity or a setting of its own uses.
+bool isUsual();
+
+}

@@ -1,0 +1,166 @@
+#include "Platform/Files.h"
+
+#include "Platform/Failure.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QStringDecoder>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct Descriptor {
+    int number;
+    explicit Descriptor(int opened) : number(opened) { }
+    Descriptor(const Descriptor &) = delete;
+    ~Descriptor()
+    {
+        if (number >= 0)
+            ::close(number);
+    }
+};
+
+[[noreturn]] void failFor(const QString &path, const char *doing, int error)
+{
+    throw Failure(QString("“%1” couldn't be %2: %3.").arg(QFileInfo(path).fileName(), doing, QString::fromLocal8Bit(std::strerror(error))));
+}
+
+}
+
+std::optional<QByteArray> Files::read(const QString &path, qint64 most)
+{
+    // Without O_NONBLOCK, opening a pipe waits for somebody to write into it.
+    const Descriptor file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    if (file.number < 0) {
+        if (errno == ENOENT || errno == ENOTDIR)
+            return {};
+        failFor(path, "read", errno);
+    }
+    struct stat facts;
+    if (::fstat(file.number, &facts) < 0)
+        failFor(path, "read", errno);
+    if (S_ISDIR(facts.st_mode))
+        failFor(path, "read", EISDIR);
+    if (!S_ISREG(facts.st_mode))
+        throw Failure(QString("“%1” couldn't be read: it isn't a regular file.").arg(QFileInfo(path).fileName()));
+    if (facts.st_size > most)
+        failFor(path, "read", EFBIG);
+    QByteArray contents(facts.st_size, Qt::Uninitialized);
+    qsizetype filled = 0;
+    while (true) {
+        if (filled == contents.size())
+            contents.resize(filled + std::max<qsizetype>(filled / 2, 4096)); // it may have grown, and /proc names no size
+        const ssize_t count = ::read(file.number, contents.data() + filled, contents.size() - filled);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count < 0)
+            failFor(path, "read", errno);
+        if (count == 0)
+            break;
+        filled += count;
+        if (filled > most)
+            failFor(path, "read", EFBIG);
+    }
+    contents.resize(filled);
+    return contents;
+}
+
+std::optional<QString> Files::readText(const QString &path, qint64 most)
+{
+    const std::optional<QByteArray> contents = read(path, most);
+    if (!contents)
+        return {};
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = decoder(*contents);
+    if (decoder.hasError())
+        throw Failure(QString("“%1” couldn't be read: it isn't UTF-8 text.").arg(QFileInfo(path).fileName()));
+    return text;
+}
+
+std::optional<QString> Files::textIfReadable(const QString &path)
+{
+    try {
+        return readText(path);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+void Files::write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || (mode && !file.setPermissions(*mode)) || file.write(contents) != contents.size() ||
+        !file.commit())
+        throw Failure(QString("“%1” couldn't be written: %2.").arg(QFileInfo(path).fileName(), file.errorString()));
+}
+
+void Files::append(const QString &path, const QByteArray &line)
+{
+    const Descriptor file(::open(QFile::encodeName(path).constData(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
+    if (file.number < 0)
+        failFor(path, "written", errno);
+    const QByteArray whole = line + '\n';
+    ssize_t written;
+    while ((written = ::write(file.number, whole.constData(), whole.size())) < 0 && errno == EINTR) { }
+    if (written < 0)
+        failFor(path, "written", errno);
+    if (written < whole.size())
+        failFor(path, "written", ENOSPC);
+}
+
+void Files::makeFolder(const QString &path)
+{
+    if (!QDir().mkpath(path))
+        failFor(path, "made", errno ? errno : EIO);
+}
+
+void Files::trash(const QString &path)
+{
+    if (!QFileInfo::exists(path) && !QFileInfo(path).isSymLink())
+        failFor(path, "moved to the Trash", ENOENT);
+    if (!QFile::moveToTrash(path))
+        throw Failure(QString("“%1” couldn't be moved to the Trash.").arg(QFileInfo(path).fileName()));
+}
+
+std::optional<Files::Stamp> Files::stamp(const QString &path)
+{
+    struct stat facts;
+    if (::stat(QFile::encodeName(path).constData(), &facts) < 0)
+        return {};
+    return Stamp{.device = facts.st_dev,
+        .inode = facts.st_ino,
+        .size = facts.st_size,
+        .modified = qint64(facts.st_mtim.tv_sec) * 1'000'000'000 + facts.st_mtim.tv_nsec};
+}
+
+QString Files::resolved(const QString &path)
+{
+    const QString clean = QDir::cleanPath(path);
+    QString there = clean, rest;
+    while (true) {
+        const QString real = QFileInfo(there).canonicalFilePath();
+        if (!real.isEmpty())
+            return rest.isEmpty() ? real : QDir::cleanPath(real + '/' + rest);
+        const qsizetype slash = there.lastIndexOf('/');
+        if (slash < 0 || there == "/")
+            return clean;
+        rest = rest.isEmpty() ? there.mid(slash + 1) : there.mid(slash + 1) + '/' + rest;
+        there = slash == 0 ? "/" : there.left(slash);
+    }
+}
+
+QString Files::freeName(const QString &folder, const QString &name)
+{
+    const qsizetype dot = name.lastIndexOf('.');
+    const QString stem = dot > 0 ? name.left(dot) : name, ending = dot > 0 ? name.mid(dot) : QString();
+    QString candidate = name;
+    for (int number = 2; QFileInfo(folder + '/' + candidate).exists() || QFileInfo(folder + '/' + candidate).isSymLink(); ++number)
+        candidate = QString("%1 %2%3").arg(stem).arg(number).arg(ending);
+    return candidate;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+#include <chrono>
+
+// Text as people read it. A character is what a person counts as one: a letter with its accents, a flag, a line break.
+namespace Text {
+
+qsizetype count(const QString &text);
+bool isLongerThan(const QString &text, qsizetype most);
+
+// The first or last characters of a text, at most `most` of them.
+QString first(const QString &text, qsizetype most);
+QString last(const QString &text, qsizetype most);
+QString withoutFirst(const QString &text, qsizetype count);
+
+QStringList characters(const QString &text);
+
+// The text when it is short enough, else its first `most` characters and the ellipsis.
+QString shortened(const QString &text, qsizetype most, const QString &ellipsis = "…");
+
+// Spaces and tabs gone from both ends; line ends stay. QString::trimmed takes both.
+QString trimmedOfSpaces(const QString &text);
+
+// For comparing without accents and letter case.
+QString folded(const QString &text);
+QString withoutAccents(const QString &text);
+
+// "a, b, and c" and "a, b, or c".
+QString andList(const QStringList &items);
+QString orList(const QStringList &items);
+
+// Names in the order of a file browser: numbers by their value, case ignored.
+bool isBefore(const QString &left, const QString &right);
+
+// "1,234"
+QString number(qint64 value);
+
+// "2 minutes, 5 seconds"; the shorter form is "2 min, 5 sec". At most `units` units, the largest first.
+enum class Width { Wide, Short, Narrow };
+QString duration(std::chrono::seconds length, int units = 2, Width width = Width::Wide);
+
+// "5 minutes ago", "yesterday"; `length` is negative for the past.
+QString relativeTime(std::chrono::seconds length, Width width = Width::Wide);
+
+}

@@ -1,0 +1,45 @@
+#include "Platform/ThisProgram.h"
+
+#include "Platform/Failure.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <sys/stat.h>
+
+static ThisProgram::Facts &held()
+{
+    static ThisProgram::Facts facts;
+    return facts;
+}
+
+void ThisProgram::set(const Facts &facts)
+{
+    held() = facts;
+}
+
+const ThisProgram::Facts &ThisProgram::facts()
+{
+    return held();
+}
+
+QString ThisProgram::privateFolder()
+{
+    const QString name = facts().identifier.isEmpty() ? QString("harness") : facts().identifier;
+    const QString parent = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + '/' + name;
+    const QString folder = parent + "/temporary";
+    QDir().mkpath(parent);
+    // The rights are there from the first moment, so nobody can slip in between.
+    ::mkdir(QFile::encodeName(folder).constData(), 0700);
+    struct stat there;
+    if (::stat(QFile::encodeName(folder).constData(), &there) < 0 || !S_ISDIR(there.st_mode) ||
+        ::chmod(QFile::encodeName(folder).constData(), 0700) < 0)
+        throw Failure("The folder for temporary files couldn't be made: " + folder + ".");
+    return folder;
+}
+
+QString ThisProgram::resource(const QString &name)
+{
+    return QCoreApplication::applicationDirPath() + "/Resources/" + name;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+
+// Who the running program is. Its main function says so before anything else; tests and tools say nothing.
+namespace ThisProgram {
+
+struct Facts {
+    QString identifier; // "com.pellar.app"; empty for tests and tools
+    QString version;
+    QString build;
+};
+
+void set(const Facts &facts);
+const Facts &facts();
+
+// A folder of the user's own for files that don't outlast their use, readable by nobody else.
+QString privateFolder();
+
+// A file or folder that comes with the program: "config/instructions.md".
+QString resource(const QString &name);
+
+}
