@@ -1,5 +1,6 @@
 #include "Platform/Files.h"
 
+#include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
 
 #include <QDir>
@@ -13,24 +14,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-namespace {
-
-struct Descriptor {
-    int number;
-    explicit Descriptor(int opened) : number(opened) { }
-    Descriptor(const Descriptor &) = delete;
-    ~Descriptor()
-    {
-        if (number >= 0)
-            ::close(number);
-    }
-};
-
-[[noreturn]] void failFor(const QString &path, const char *doing, int error)
+[[noreturn]] static void failFor(const QString &path, const char *doing, int error)
 {
     throw Failure(QString("“%1” couldn't be %2: %3.").arg(QFileInfo(path).fileName(), doing, QString::fromLocal8Bit(std::strerror(error))));
-}
-
 }
 
 std::optional<QByteArray> Files::read(const QString &path, qint64 most)
