@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/Failure.h"
+#include "Platform/Names.h"
+#include "Platform/Record.h"
+
+#include <QStringList>
+#include <mutex>
+
+// A folder of instructions for one kind of task.
+struct Skill {
+    Q_GADGET
+public:
+    enum class Source { User, Builtin };
+
+    FIELD(QString, name)
+    FIELD(QString, description)
+    Source source = Source::User;
+    FIELD(QString, folder)
+    FIELD(bool, userOnly) // the model can't load it
+    FIELD(QString, argumentHint)
+    FIELD(QStringList, allowRules) // what runs without asking while it is loaded
+    FIELD(QStringList, unsupportedTools)
+    FIELD(QStringList, warnings)
+public:
+    bool operator==(const Skill &) const = default;
+};
+template <>
+inline constexpr auto namesOf<Skill::Source> = std::array{"user", "builtin"};
+
+// The skills of one session. Shared by the session and its tool calls.
+class SkillSet {
+public:
+    explicit SkillSet(QList<Skill> available = {}, const QStringList &loaded = {});
+
+    const QList<Skill> available;
+    QStringList loaded() const; // names, in the order of loading
+    bool load(const QString &name); // false when it was loaded already
+    void keepLoaded(qsizetype count); // undoes the loading of all later ones
+    std::optional<Skill> skill(const QString &name) const;
+    QList<Skill> loadedSkills() const;
+    QStringList allowRules() const;
+
+private:
+    mutable std::mutex mutex_;
+    QStringList loaded_;
+};
