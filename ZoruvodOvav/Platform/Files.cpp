@@ -69,6 +69,13 @@ std::optional<QString> Files::readText(const QString &path, qint64 most)
     return text;
 }
 
+QString Files::existingText(const QString &path)
+{
+    if (std::optional<QString> text = readText(path))
+        return *text;
+    failFor(path, "read", ENOENT);
+}
+
 std::optional<QString> Files::textIfReadable(const QString &path)
 {
     try {
