@@ -1,0 +1,194 @@
+#include "Formats/Frontmatter.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace {
+
+struct Parts {
+    QStringList block; // its lines, from one delimiter to the other
+    QString below; // with the line end that stands before it
+};
+
+}
+
+static std::optional<Parts> split(QString text)
+{
+    text.replace("\r\n", "\n");
+    QStringList block;
+    for (qsizetype from = 0, end = 0; end >= 0; from = end + 1) {
+        end = text.indexOf('\n', from);
+        block.append(text.mid(from, end < 0 ? -1 : end - from));
+        const bool isDelimiter = Text::trimmedOfSpaces(block.last()) == "---";
+        if (isDelimiter && block.size() > 1)
+            return Parts{.block = block, .below = end < 0 ? QString() : text.mid(end)};
+        if (!isDelimiter && block.size() == 1)
+            return {};
+    }
+    return {};
+}
+
+static Parts partsOf(const QString &file)
+{
+    if (std::optional<Parts> parts = split(Files::existingText(file)))
+        return *parts;
+    throw Failure(QFileInfo(file).fileName() + " has no frontmatter.");
+}
+
+static bool isIndented(const QString &line)
+{
+    return line.startsWith(' ') || line.startsWith('\t');
+}
+
+static bool isBetween(const QString &value, char first, char last)
+{
+    return value.size() >= 2 && value.startsWith(first) && value.endsWith(last);
+}
+
+static QString unquoted(QString value)
+{
+    const bool isList = value.contains(',');
+    while (true) {
+        const QString inside = value.mid(1, value.size() - 2);
+        if (isBetween(value, '"', '"'))
+            return QString(inside).replace("\\\"", "\"");
+        if (isBetween(value, '\'', '\''))
+            return QString(inside).replace("''", "'");
+        if (!isBetween(value, '[', ']'))
+            return value;
+        if (isList) {
+            QStringList pieces = inside.split(',', Qt::SkipEmptyParts);
+            for (QString &piece : pieces)
+                piece = unquoted(Text::trimmedOfSpaces(piece));
+            return pieces.join(' ');
+        }
+        value = Text::trimmedOfSpaces(inside);
+    }
+}
+
+static std::pair<QString, QString> splitAtColon(const QString &line)
+{
+    const qsizetype colon = line.indexOf(':');
+    return {Text::trimmedOfSpaces(line.left(colon)), Text::trimmedOfSpaces(line.mid(colon + 1))};
+}
+
+static Frontmatter::Value blockValue(const QStringList &block)
+{
+    const auto isItem = [](const QString &line) { return line.isEmpty() || line == "-" || line.startsWith("- "); };
+    if (block.isEmpty())
+        return QString();
+    if (std::all_of(block.begin(), block.end(), isItem)) {
+        QStringList items;
+        for (const QString &line : block)
+            if (!line.isEmpty())
+                items.append(unquoted(Text::trimmedOfSpaces(line.mid(1))));
+        return items;
+    }
+    Frontmatter::Map map;
+    for (const QString &line : block) {
+        if (!line.contains(':'))
+            continue;
+        const auto [key, value] = splitAtColon(line);
+        map[key] = unquoted(value);
+    }
+    return map;
+}
+
+static Frontmatter::Value valueOf(const QString &written, const QStringList &block)
+{
+    if (written.startsWith('|'))
+        return block.join('\n').trimmed();
+    if (written.startsWith('>'))
+        return block.join(' ').trimmed();
+    return written.isEmpty() ? blockValue(block) : unquoted(written);
+}
+
+std::optional<Frontmatter> Frontmatter::read(const QString &text)
+{
+    const std::optional<Parts> parts = split(text);
+    if (!parts)
+        return {};
+    Frontmatter read{.fields = {}, .body = parts->below.trimmed()};
+    const QStringList header = parts->block.mid(1, parts->block.size() - 2);
+    for (qsizetype at = 0; at < header.size();) {
+        const QString &line = header[at++];
+        if (isIndented(line) || line.startsWith('#') || !line.contains(':'))
+            continue;
+        QStringList block;
+        for (; at < header.size() && (header[at].isEmpty() || isIndented(header[at])); ++at)
+            block.append(Text::trimmedOfSpaces(header[at]));
+        while (!block.isEmpty() && block.last().isEmpty())
+            block.removeLast();
+        const auto [key, written] = splitAtColon(line);
+        read.fields[key] = valueOf(written, block);
+    }
+    return read;
+}
+
+QString Frontmatter::text(const QString &key) const
+{
+    const Value value = fields.value(key);
+    if (const QStringList *list = std::get_if<QStringList>(&value))
+        return list->join(' ');
+    const QString *text = std::get_if<QString>(&value);
+    return text ? *text : QString();
+}
+
+std::optional<QStringList> Frontmatter::names(const QString &key) const
+{
+    const auto found = fields.find(key);
+    if (found == fields.end() || std::holds_alternative<Map>(*found))
+        return {};
+    QStringList names;
+    if (const QStringList *list = std::get_if<QStringList>(&*found))
+        names = *list;
+    else
+        names = QString(std::get<QString>(*found)).replace(',', ' ').split(' ', Qt::SkipEmptyParts);
+    for (QString &name : names)
+        name = name.toLower();
+    return names;
+}
+
+QStringList Frontmatter::line(const QString &key, const QString &value)
+{
+    static const QRegularExpression lineBreak("[\\n\\x0b\\f\\r\\x{85}\\x{2028}\\x{2029}]");
+    QStringList pieces;
+    for (const QString &piece : value.split(lineBreak))
+        if (const QString trimmed = Text::trimmedOfSpaces(piece); !trimmed.isEmpty())
+            pieces.append(trimmed);
+    return {key + ": " + pieces.join(' ')};
+}
+
+void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)
+{
+    Parts parts = partsOf(file);
+    const auto closing = parts.block.end() - 1;
+    const auto first = std::find_if(parts.block.begin() + 1, closing, [&](const QString &line) { return line.startsWith(key + ':'); });
+    const auto last = first == closing ? closing : std::find_if_not(first + 1, closing, isIndented);
+    const qsizetype place = first - parts.block.begin();
+    parts.block.erase(first, last);
+    Files::write(file, ((parts.block.mid(0, place) + lines + parts.block.mid(place)).join('\n') + parts.below).toUtf8());
+}
+
+void Frontmatter::setBody(const QString &body, const QString &file)
+{
+    const QString text = body.trimmed();
+    Files::write(file, (partsOf(file).block.join('\n') + '\n' + (text.isEmpty() ? text : '\n' + text + '\n')).toUtf8());
+}
+
+void Frontmatter::change(const QList<Change> &changes, const std::optional<QString> &body, const QString &file)
+{
+    for (const auto &[key, value] : changes) {
+        if (!value)
+            continue;
+        if (key == "name" && value->trimmed().isEmpty())
+            throw Failure("A name is needed.");
+        set(key, line(key, *value), file);
+    }
+    if (body)
+        setBody(*body, file);
+}

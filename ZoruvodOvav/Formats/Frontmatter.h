@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QMap>
+#include <QStringList>
+#include <optional>
+#include <variant>
+
+// The settings that stand between two "---" lines at the top of a Markdown record, and the text below them.
+struct Frontmatter {
+    using Map = QMap<QString, QString>;
+    using Value = std::variant<QString, QStringList, Map>;
+
+    QMap<QString, Value> fields;
+    QString body;
+
+    // Nothing when the text doesn't begin with such a block.
+    static std::optional<Frontmatter> read(const QString &text);
+
+    // A setting as one text: a list joined with spaces; empty for a map or when there is no such setting.
+    QString text(const QString &key) const;
+
+    // A setting as a list of lowercase names, however it was written: "a, b", "[a, b]", "a b" or a list of lines.
+    // Nothing for a map or when there is no such setting.
+    std::optional<QStringList> names(const QString &key) const;
+
+    // What writes a value as one line whatever line breaks it holds, so that no part of it is read as another setting.
+    static QStringList line(const QString &key, const QString &value);
+
+    // These change a record file in place and leave its other lines as they are. They fail when the file has no such block.
+    static void set(const QString &key, const QStringList &lines, const QString &file); // no lines: the setting goes
+    static void setBody(const QString &body, const QString &file);
+
+    struct Change {
+        QString key;
+        std::optional<QString> value; // absent: the setting stays as it is
+    };
+    static void change(const QList<Change> &changes, const std::optional<QString> &body, const QString &file);
+
+    bool operator==(const Frontmatter &) const = default;
+};
