@@ -28,6 +28,10 @@ TEST(Files, KeepsTheModeOfWhatItReplacesAndFollowsLinks)
     EXPECT_TRUE(QFile::permissions(script).testFlag(QFile::ExeOwner));
     QFile::link(folder.path(), folder.filePath("link"));
     EXPECT_EQ(Files::resolved(folder.filePath("link/new/../file")), QFileInfo(folder.path()).canonicalFilePath() + "/file");
+    QFile::link("not/yet/../there", folder.filePath("early"));
+    EXPECT_EQ(Files::resolved(folder.filePath("early/file")), QFileInfo(folder.path()).canonicalFilePath() + "/not/there/file");
+    QFile::link("round", folder.filePath("round"));
+    EXPECT_EQ(Files::resolved(folder.filePath("round")), QFileInfo(folder.path()).canonicalFilePath() + "/round");
     Files::append(script, "c");
     EXPECT_EQ(Files::read(script), QByteArray("bc\n"));
 }

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -136,15 +137,23 @@ QString Files::resolved(const QString &path)
 {
     const QString clean = QDir::cleanPath(path);
     QString there = clean, rest;
-    while (true) {
-        const QString real = QFileInfo(there).canonicalFilePath();
+    for (int links = 0;;) {
+        const QFileInfo entry(there);
+        const QString real = entry.canonicalFilePath();
         if (!real.isEmpty())
             return rest.isEmpty() ? real : QDir::cleanPath(real + '/' + rest);
         const qsizetype slash = there.lastIndexOf('/');
         if (slash < 0 || there == "/")
             return clean;
+        const QString folder = there.left(std::max<qsizetype>(slash, 1));
+        if (entry.isSymLink() && ++links <= 40) { // to a place where nothing is yet; a file written there is made behind the link
+            std::error_code error;
+            const QString target = QString::fromStdString(std::filesystem::read_symlink(there.toStdString(), error).string());
+            there = target.startsWith('/') ? target : folder + '/' + target;
+            continue;
+        }
         rest = rest.isEmpty() ? there.mid(slash + 1) : there.mid(slash + 1) + '/' + rest;
-        there = slash == 0 ? "/" : there.left(slash);
+        there = folder;
     }
 }
 
