@@ -1,0 +1,138 @@
+#include "Formats/PathPattern.h"
+
+#include "Platform/Files.h"
+
+#include <QDir>
+#include <QVarLengthArray>
+#include <pwd.h>
+
+static const QString &home()
+{
+    static const QString folder = Files::resolved(QDir::homePath()); // as the paths are that it is held against
+    return folder;
+}
+
+static QString homeOf(const QString &user)
+{
+    passwd facts, *found = nullptr;
+    char texts[16384];
+    ::getpwnam_r(user.toUtf8().constData(), &facts, texts, sizeof texts, &found);
+    return found ? Files::resolved(QFile::decodeName(found->pw_dir)) : '~' + user;
+}
+
+static QString withHome(const QString &path)
+{
+    if (!path.startsWith('~'))
+        return path;
+    const QString user = path.section('/', 0, 0).mid(1);
+    return (user.isEmpty() ? home() : homeOf(user)) + path.mid(user.size() + 1);
+}
+
+QString PathPattern::resolved(const QString &path, const QString &folder)
+{
+    const QString whole = withHome(path);
+    return Files::resolved(whole.startsWith('/') ? whole : folder + '/' + whole);
+}
+
+QString PathPattern::abbreviated(const QString &path)
+{
+    return path == home() || path.startsWith(home() + '/') ? '~' + path.mid(home().size()) : path;
+}
+
+QString PathPattern::suggested(const QString &path)
+{
+    const QString folder = path.left(std::max<qsizetype>(path.lastIndexOf('/'), 1));
+    return folder == home() || folder == "/" ? abbreviated(path) : abbreviated(folder) + "/**";
+}
+
+PathPattern::PathPattern(const QString &pattern)
+{
+    static const std::pair<QString, Kind> signs[] = {
+        {"**/", Kind::Folders}, {"**", Kind::Anything}, {"*", Kind::Name}, {"?", Kind::Letter}};
+    const QString expanded = withHome(pattern), whole = expanded.startsWith('/') ? expanded : "**/" + expanded;
+    for (qsizetype at = 0; at < whole.size();) {
+        const QStringView rest = QStringView(whole).mid(at);
+        const auto sign = std::find_if(std::begin(signs), std::end(signs), [&](const auto &sign) { return rest.startsWith(sign.first); });
+        if (sign != std::end(signs)) {
+            steps_.append({sign->second, {}});
+            at += sign->first.size();
+            continue;
+        }
+        if (steps_.isEmpty() || steps_.last().kind != Kind::Text)
+            steps_.append({Kind::Text, {}});
+        steps_.last().text += whole[at++];
+    }
+    ending_ = steps_.last().text;
+}
+
+// Where in a path the steps so far can have ended, in order. All of them are followed side by side, so that no pattern and no path
+// takes long, as trying one after another can.
+using Places = QVarLengthArray<qsizetype, 256>;
+
+static Places afterText(const Places &before, QStringView path, const QString &text)
+{
+    Places after;
+    for (const qsizetype place : before)
+        if (path.mid(place).startsWith(text))
+            after.append(place + text.size());
+    return after;
+}
+
+static Places afterLetter(const Places &before, QStringView path)
+{
+    Places after;
+    for (const qsizetype place : before)
+        if (place < path.size() && path[place] != '/' && !path[place].isLowSurrogate())
+            after.append(place + (path[place].isHighSurrogate() ? 2 : 1));
+    return after;
+}
+
+static Places afterName(const Places &before, QStringView path)
+{
+    Places after;
+    for (qsizetype place : before) {
+        if (!after.isEmpty() && place <= after.last())
+            continue;
+        for (after.append(place); place < path.size() && path[place] != '/';)
+            after.append(++place);
+    }
+    return after;
+}
+
+static Places afterFolders(const Places &before, QStringView path)
+{
+    Places after;
+    const qsizetype *known = before.begin();
+    for (qsizetype place = before.first(); place <= path.size(); ++place) {
+        const bool isKnown = known != before.end() && *known == place;
+        known += isKnown;
+        if (isKnown || path[place - 1] == '/')
+            after.append(place);
+    }
+    return after;
+}
+
+static Places afterAnything(const Places &before, QStringView path)
+{
+    Places after;
+    for (qsizetype place = before.first(); place <= path.size(); ++place)
+        after.append(place);
+    return after;
+}
+
+bool PathPattern::matches(const QString &path) const
+{
+    if (!path.endsWith(ending_))
+        return false;
+    Places places{0};
+    for (const auto &[kind, text] : steps_) {
+        places = kind == Kind::Text ? afterText(places, path, text)
+            : kind == Kind::Letter  ? afterLetter(places, path)
+            : kind == Kind::Name    ? afterName(places, path)
+            : kind == Kind::Folders ? afterFolders(places, path)
+                                    : afterAnything(places, path);
+        if (places.isEmpty())
+            return false;
+    }
+    return places.last() == path.size();
+}

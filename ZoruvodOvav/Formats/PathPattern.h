@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+// Paths as people type and read them, and the patterns that permission rules name them with: "*" stands for any run of letters
+// within one name, "?" for one letter, "**" for anything, "**/" for any folders or none. A relative pattern holds at any depth.
+class PathPattern {
+public:
+    explicit PathPattern(const QString &pattern);
+
+    // Whether the whole path is what the pattern names. The path is taken as it comes: resolved and absolute.
+    bool matches(const QString &path) const;
+    // For one path. Who has many makes the pattern once and keeps it.
+    static bool matches(const QString &pattern, const QString &path) { return PathPattern(pattern).matches(path); }
+
+    // The absolute path that was meant, "~" and links followed. What is relative is taken from the folder.
+    static QString resolved(const QString &path, const QString &folder);
+
+    // The home folder shown as "~".
+    static QString abbreviated(const QString &path);
+
+    // The pattern to offer as a new rule for a path: its folder, but never the whole home folder or disk.
+    static QString suggested(const QString &path);
+
+private:
+    enum class Kind { Text, Letter, Name, Folders, Anything };
+    struct Step {
+        Kind kind;
+        QString text;
+    };
+    QList<Step> steps_;
+    QString ending_; // what every path that matches ends with
+};
