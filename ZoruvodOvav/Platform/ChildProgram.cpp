@@ -205,6 +205,15 @@ bool ChildProgram::follow(const Take &take, std::optional<BootClock::time_point>
     return true;
 }
 
+void ChildProgram::stop(const Take &take, std::chrono::milliseconds grace)
+{
+    signal(SIGTERM);
+    if (follow(take, BootClock::now() + grace, {}))
+        return;
+    signal(SIGKILL);
+    follow(take, BootClock::now() + std::chrono::seconds(1), {}); // who left the group may hold the output open for ever
+}
+
 ProgramEnd ChildProgram::end()
 {
     siginfo_t facts{};

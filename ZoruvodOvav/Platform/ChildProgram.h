@@ -47,6 +47,9 @@ public:
     // Ends with `Cancelled` when the work is stopped. One thread at a time.
     bool follow(const Take &take, std::optional<BootClock::time_point> limit = {}, std::stop_token stop = WorkContext::current().stop);
 
+    // Asks the whole group to end, and kills it when its output still hasn't ended after the time of `grace`.
+    void stop(const Take &take, std::chrono::milliseconds grace);
+
     // Waits for the program's end. Only then may the system give its number to another one.
     ProgramEnd end();
 

@@ -1,0 +1,20 @@
+#include "Platform/Shell.h"
+
+#include "Platform/Programs.h"
+
+ProgramCommand Shell::command(const QString &line, const QString &folder, const QMap<QString, QString> &environment)
+{
+    return {.program = "/bin/bash", .arguments = {"-l", "-c", line}, .folder = folder, .environment = environment};
+}
+
+ShellResult Shell::run(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
+    const QMap<QString, QString> &environment)
+{
+    ProgramCommand shell = command(line, folder, environment);
+    shell.mergesErrors = true;
+    const ProgramResult result = Programs::runOrStop(shell, {.time = timeout, .output = outputLimit});
+    return {.exitCode = result.exitCode,
+        .output = QString::fromUtf8(result.output),
+        .totalBytes = result.totalBytes,
+        .timedOut = result.timedOut};
+}
