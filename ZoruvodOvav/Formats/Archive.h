@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QStringList>
+
+// Folders packed into one file, and such files unpacked.
+namespace Archive {
+
+// Packs what the folder holds, the folders named in `leavingOut` (by their paths inside it) and ".DS_Store" files excepted.
+// The file takes the place of an old one when it is whole.
+void zip(const QString &folder, const QString &destination, const QStringList &leavingOut = {});
+
+// Unpacks a zip or tar file over what the folder holds. Nothing is written outside of the folder, and no link stays in it.
+void unpack(const QString &archive, const QString &folder);
+
+}
