@@ -11,5 +11,12 @@ struct Attachment {
     Kind kind = Kind::Image;
     QString mediaType;
     QByteArray data;
+
+    // By the file's name alone.
+    static bool canAttach(const QString &file);
+
+    // Fails when the file is of another kind, can't be read or is too large for a model.
+    static Attachment read(const QString &file);
+
     bool operator==(const Attachment &) const = default;
 };
