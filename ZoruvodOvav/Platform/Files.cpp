@@ -1,5 +1,6 @@
 #include "Platform/Files.h"
 
+#include "Platform/DataFolder.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
 
@@ -108,8 +109,19 @@ void Files::append(const QString &path, const QByteArray &line)
         failFor(path, "written", ENOSPC);
 }
 
+// Whether it lies in the folder of a workspace that isn't there.
+static bool isOfMissingWorkspace(const QString &path)
+{
+    const QString workspaces = Files::resolved(DataFolder::path() + "/workspaces") + '/', place = Files::resolved(path);
+    return place.startsWith(workspaces) && !QFileInfo::exists(workspaces + place.mid(workspaces.size()).section('/', 0, 0));
+}
+
 void Files::makeFolder(const QString &path)
 {
+    if (QFileInfo(path).isDir())
+        return;
+    if (isOfMissingWorkspace(path))
+        failFor(path, "made", ENOENT);
     if (!QDir().mkpath(path))
         failFor(path, "made", errno ? errno : EIO);
 }

@@ -27,6 +27,7 @@ void write(const QString &path, const QByteArray &contents, std::optional<QFileD
 // The line, with a line end behind it, in one write: several writers never mix their lines. Makes the file, not its folder.
 void append(const QString &path, const QByteArray &line);
 
+// With the folders above it, except that of a workspace: once deleted it stays deleted, whatever still works in it.
 void makeFolder(const QString &path);
 
 // Moves to the user's Trash, from where it can be put back. Never erases instead.
