@@ -43,3 +43,14 @@ public:
 };
 template <>
 inline constexpr auto namesOf<Agent::Purpose> = std::array{"brain", "drone", "image", "sketch", "video", "speech"};
+
+namespace Agents {
+
+// The one form of all handles, those of people, teams, projects, workspaces and routines too: at most 32 lowercase letters,
+// numbers and single hyphens, beginning with a letter.
+bool isValid(const QString &handle);
+
+// A handle made from a name: "Zoë's 2nd Agent!" gives "zoe-s-2nd-agent". Not always a valid one; empty for a name without letters.
+QString handle(const QString &name);
+
+}

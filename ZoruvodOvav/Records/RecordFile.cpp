@@ -1,0 +1,20 @@
+#include "Records/RecordFile.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+QString RecordFile::withoutComments(const QString &body)
+{
+    static const QRegularExpression comment("<!--.*?-->", QRegularExpression::DotMatchesEverythingOption);
+    return QString(body).remove(comment).trimmed();
+}
+
+QStringList RecordFile::folders(const QString &folder, const QString &file)
+{
+    QStringList folders;
+    for (const QString &name : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
+        if (const QString path = folder + '/' + name; QFileInfo::exists(path + '/' + file))
+            folders.append(path);
+    return folders;
+}
