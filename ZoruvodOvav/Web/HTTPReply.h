@@ -6,7 +6,7 @@
 // A finished reply. An unsuccessful status is no error: whoever asked looks at it and finds the words.
 struct HTTPReply {
     qint64 status = 0; // 0 when the reply wasn't HTTP
-    QByteArray body;
+    QByteArray body{};
 
     bool isSuccess() const { return status >= 200 && status <= 299; }
     QString text() const { return QString::fromUtf8(body); }

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Platform/Json.h"
+#include "Web/HTTPSession.h"
+
+// Requests to model vendors and web pages. All of them wait, end with `Cancelled` when the work is stopped, and throw
+// `TransportFailure` when no whole reply came. A reply is a result whatever its status.
+namespace HTTP {
+
+// For everybody who needs no session of their own.
+HTTPSession &session();
+
+// How long to wait before each repeat; their number is the number of repeats.
+using Pauses = QList<std::chrono::milliseconds>;
+inline const Pauses retryPauses = {std::chrono::seconds(2), std::chrono::seconds(4), std::chrono::seconds(8), std::chrono::seconds(16)};
+
+// Hears why and how long a request waits, in plain sentences.
+using RetryReport = std::function<void(const QString &)>;
+
+// Sends the request again when the service is busy or can't be reached. What may have been done and charged is given a time
+// within which a failure may still be answered with another try.
+HTTPReply send(const HTTPRequest &request, HTTPSession &session, const Pauses &pauses,
+    std::optional<std::chrono::milliseconds> resendOnlyWithin = {}, const RetryReport &onRetry = {});
+
+// Posts a JSON object and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
+// that breaks off is asked for again, from its first event, after `onRestart`; without `onRestart` it is not.
+HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const Json &body, HTTPSession &session, const Pauses &pauses,
+    const RetryReport &onRetry, const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
+
+// A page of the internet, for reading. A redirect that leaves the site, or leads to this machine or the local network, is the
+// answer itself.
+HTTPResponse get(const QUrl &url, qint64 sizeLimit, std::chrono::milliseconds within);
+
+}

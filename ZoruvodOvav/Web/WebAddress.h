@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+#include <vector>
+
+struct sockaddr;
+
+// Whether a host is on this machine or the local network, and whether two hosts are the same site.
+namespace WebAddress {
+
+// In network order: 4 bytes for IPv4, 16 for IPv6.
+using Bytes = std::vector<quint8>;
+
+// A name is looked up, which may take a while; the wait ends with `Cancelled` when the work is stopped.
+bool isLocal(const QString &host);
+bool isLocal(const Bytes &address);
+
+// The address that a host is written as; nothing for a name.
+std::optional<Bytes> bytes(const QString &host);
+// Empty for an address that is neither IPv4 nor IPv6.
+Bytes bytes(const sockaddr &address);
+
+// A leading "www." makes no difference; any other subdomain is another site.
+bool sameSite(const QString &left, const QString &right);
+
+}
