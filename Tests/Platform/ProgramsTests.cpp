@@ -69,3 +69,21 @@ TEST(Programs, EndWithAllThatTheyStartedWhenTheWorkIsStopped)
     EXPECT_THROW(work.get(), Cancelled);
     EXPECT_LT(BootClock::now() - before, 4s); // the one in the background holds the output open as long as it lives
 }
+
+TEST(ChildProgram, IsWrittenToWhileItRuns)
+{
+    ChildProgram program(script("while read line; do echo \"got $line\"; done; echo end"), ChildProgram::Input::Kept);
+    QByteArray output;
+    program.write("one\n");
+    EXPECT_TRUE(program.follow(
+        [&](auto, QByteArrayView bytes) {
+            output += bytes;
+            if (output == "got one\n") {
+                program.write("two\n");
+                program.endInput();
+            }
+        },
+        BootClock::now() + 10s));
+    EXPECT_EQ(output, "got one\ngot two\nend\n");
+    EXPECT_THROW(program.write("three\n"), Failure);
+}

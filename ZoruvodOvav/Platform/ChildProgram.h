@@ -47,6 +47,12 @@ public:
     // Ends with `Cancelled` when the work is stopped. One thread at a time.
     bool follow(const Take &take, std::optional<BootClock::time_point> limit = {}, std::stop_token stop = WorkContext::current().stop);
 
+    // For a kept input, from any thread. Returns at once: what is written goes out in order while somebody follows the program.
+    // Fails when it doesn't read any more.
+    void write(const QByteArray &bytes);
+    // The input ends after what was written.
+    void endInput();
+
     // Asks the whole group to end, and kills it when its output still hasn't ended after the time of `grace`.
     void stop(const Take &take, std::chrono::milliseconds grace);
 
@@ -57,12 +63,18 @@ public:
     void signal(int number);
 
 private:
+    bool hasUnwritten();
+    void writeOn();
+
     pid_t id_ = 0;
     Descriptor process_; // readable when the program has ended
     Descriptor output_;
     Descriptor errors_;
-    Descriptor input_;
+    Descriptor wake_; // readable when whoever follows has something else to see to
 
     std::mutex mutex_;
+    Descriptor input_; // closed only while nothing is unwritten
+    QByteArray unwritten_;
+    bool inputEnds_ = false;
     std::optional<ProgramEnd> end_; // set when the program is collected
 };
