@@ -46,11 +46,11 @@ using OnUpdate = std::function<void(const ProviderUpdate &)>;
 
 // The result of one send. Any status but 200 to 299 is a failed reply, whose body says what the vendor answered.
 struct ProviderReply {
-    HTTPReply http;
-    QString text;
-    QList<Source> sources;
-    Usage usage;
-    QList<ToolCall> toolCalls; // none: the model has answered
+    HTTPReply http{};
+    QString text{};
+    QList<Source> sources{};
+    Usage usage{};
+    QList<ToolCall> toolCalls{}; // none: the model has answered
 
     // For a stream that ended before its message did; `error` is the error event that it carried, if any.
     static ProviderReply streamFailed(const std::optional<Json> &error = {});
@@ -61,9 +61,9 @@ struct TranscriptEntry {
     enum class Role { User, Model, Summary };
 
     Role role = Role::User;
-    QString text;
-    std::optional<QDateTime> at;
-    QList<ToolStep> tools;
+    QString text{};
+    std::optional<QDateTime> at{};
+    QList<ToolStep> tools{};
     bool operator==(const TranscriptEntry &) const = default;
 };
 
@@ -76,6 +76,7 @@ public:
     // The prompt, and then the reply, join the history. After a failure the prompt stays there: whoever sends remembers the
     // count before and rewinds to it. `onUpdate` is called on the sending thread, never after the send has ended.
     virtual ProviderReply send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate) = 0;
+    ProviderReply send(const QString &prompt, const OnUpdate &onUpdate) { return send(prompt, {}, onUpdate); }
 
     // Answers every call of the last reply.
     virtual ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) = 0;
@@ -91,6 +92,7 @@ public:
 
     // Puts two messages in the place of the first `count`.
     virtual void replaceHistory(qsizetype count, const QString &prompt, const QString &reply) = 0;
+    void replaceHistory(const QString &prompt, const QString &reply) { replaceHistory(historyCount(), prompt, reply); }
 };
 
 // A vendor, the placeholder on this computer, or the hosted service. Each is one object without state.

@@ -29,6 +29,6 @@ struct ToolCall {
 struct ToolResult {
     QString id;
     QString output;
-    QList<Attachment> pictures;
+    QList<Attachment> pictures{};
     bool operator==(const ToolResult &) const = default;
 };

@@ -1,0 +1,15 @@
+#include "Providers/Cloud/CloudInference.h"
+
+#include "Platform/Failure.h"
+
+const Model &CloudInference::text()
+{
+    static const Model model{.provider = "pellar-cloud", .id = "pellar-text", .name = "Pellar Cloud Text", .contextWindow = 4096};
+    return model;
+}
+
+std::unique_ptr<ProviderConversation> CloudInference::conversation(
+    const QString &, const Model &, const QList<ToolDefinition> &, const QString &, const QList<Json> &) const
+{
+    throw Failure("Enable Pellar Cloud in AIs to continue.");
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Providers/Provider.h"
+
+#include <mutex>
+
+// What every conversation does alike: it keeps the messages, and of each the line that people see.
+// A message is written as JSON once, when it joins, always in the same form. The whole history goes with every request, so a large
+// attachment isn't encoded again and again, and a vendor's cache finds the bytes that it knows.
+class KeptConversation : public ProviderConversation {
+public:
+    QList<Json> history() const override;
+    qsizetype historyCount() const override;
+    void rewind(qsizetype count) override;
+    QList<TranscriptEntry> transcript() const override;
+    qsizetype transcriptCount() const override;
+
+protected:
+    // What people see of a message, if anything.
+    using Shown = std::optional<TranscriptEntry> (*)(const Json &message);
+
+    KeptConversation(const QList<Json> &history, Shown shown);
+
+    void append(const QList<Json> &messages);
+    void replaceFirst(qsizetype count, const QList<Json> &messages);
+
+    // The history as one JSON list, between two other pieces of a text.
+    QByteArray written(const QByteArray &before = {}, const QByteArray &after = {}) const;
+
+private:
+    struct Message {
+        QByteArray json;
+        std::optional<TranscriptEntry> shown;
+    };
+    QList<Message> kept(const QList<Json> &messages) const;
+    QList<Message> messages() const;
+
+    const Shown shown_;
+    mutable std::mutex mutex_; // held only for a moment: views ask while a send waits for its vendor
+    QList<Message> messages_;
+};

@@ -1,0 +1,6 @@
+#include "Providers/ToolCall.h"
+
+Json ToolDefinition::inputSchemaObject() const
+{
+    return JsonText::read(inputSchema.toUtf8()).value_or(Json{{"type", "object"}});
+}
