@@ -1,0 +1,291 @@
+#include "Formats/FileSearch.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Platform/Wait.h"
+
+#include <QFile>
+#include <QRegularExpression>
+#include <algorithm>
+#include <array>
+#include <dirent.h>
+#include <fnmatch.h>
+#include <functional>
+#include <sys/stat.h>
+
+namespace {
+
+// Looks through a folder and all below it. Each file's path inside the folder is handed over; the answer tells whether to go on.
+class Walk {
+public:
+    using Each = std::function<bool(const char *path)>;
+
+    Walk(const QString &folder, Each each) : each_(std::move(each)), path_(real(QFile::encodeName(folder).constData()))
+    {
+        if (path_.empty())
+            return;
+        if (!path_.ends_with('/'))
+            path_ += '/';
+        root_ = path_;
+        lookThrough();
+    }
+
+private:
+    static std::string real(const char *path)
+    {
+        const std::unique_ptr<char, decltype([](char *text) { std::free(text); })> found(::realpath(path, nullptr));
+        return found ? found.get() : "";
+    }
+
+    static bool isFolder(const std::string &path)
+    {
+        struct stat facts;
+        return ::lstat(path.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode);
+    }
+
+    // Everything in the folder at `path_`, which ends in "/". False when the walk is over.
+    bool lookThrough()
+    {
+        static constexpr std::array<std::string_view, 12> passedOver{
+            ".git", ".build", ".swiftpm", "node_modules", "DerivedData", "Pods", ".venv", "venv", "__pycache__", ".next", "dist", ".Trash"};
+        const std::unique_ptr<DIR, decltype([](DIR *open) { ::closedir(open); })> folder(::opendir(path_.c_str()));
+        if (!folder)
+            return true;
+        const size_t length = path_.size();
+        while (const dirent *entry = ::readdir(folder.get())) {
+            throwIfCancelled();
+            const std::string_view name = entry->d_name;
+            if (name == "." || name == "..")
+                continue;
+            if (++looked_ > 50'000)
+                return false;
+            path_.resize(length);
+            path_ += name;
+            bool goesOn = true;
+            if (entry->d_type == DT_DIR || (entry->d_type == DT_UNKNOWN && isFolder(path_))) {
+                path_ += '/';
+                goesOn = std::ranges::count(passedOver, name) > 0 || lookThrough();
+            } else if (name != ".DS_Store") {
+                goesOn = entry->d_type == DT_REG ? each_(path_.c_str() + root_.size()) : follow();
+            }
+            if (!goesOn)
+                return false;
+        }
+        return true;
+    }
+
+    // A link to a file counts as that file. One that leads out of the folder is passed over.
+    bool follow()
+    {
+        const std::string target = real(path_.c_str());
+        return !target.starts_with(root_) || isFolder(target) || each_(target.c_str() + root_.size());
+    }
+
+    Each each_;
+    std::string path_;
+    std::string root_;
+    int looked_ = 0;
+};
+
+class FilePattern {
+public:
+    explicit FilePattern(const QString &pattern)
+    {
+        QString text = Text::trimmedOfSpaces(pattern);
+        while (text.startsWith("**/"))
+            text.remove(0, 3);
+        pattern_ = QFile::encodeName(text);
+    }
+
+    bool matches(const char *path) const
+    {
+        if (pattern_.isEmpty())
+            return true;
+        if (!pattern_.contains('/')) {
+            const char *slash = std::strrchr(path, '/');
+            return matches(pattern_, slash ? slash + 1 : path);
+        }
+        return matches(pattern_, path) || matches("*/" + pattern_, path);
+    }
+
+private:
+    static bool matches(const QByteArray &pattern, const char *text) { return ::fnmatch(pattern.constData(), text, FNM_CASEFOLD) == 0; }
+
+    QByteArray pattern_;
+};
+
+// Finds UTF-8 bytes, whatever the capitals of their ASCII letters.
+class ByteFinder {
+public:
+    explicit ByteFinder(const QByteArray &bytes) : bytes_(bytes.toLower().toStdString()) { }
+
+    bool isEmpty() const { return bytes_.empty(); }
+
+    size_t find(std::string_view text, size_t from) const
+    {
+        while (from + bytes_.size() <= text.size()) {
+            const size_t places = std::min(text.size() - bytes_.size() + 1 - from, width);
+            if (places < width || mayBeginIn(text.data() + from))
+                for (size_t place = from; place < from + places; ++place)
+                    if (isAt(text.data() + place))
+                        return place;
+            from += places;
+        }
+        return text.npos;
+    }
+
+private:
+    static constexpr size_t width = 64;
+
+    static char lower(char byte) { return byte >= 'A' && byte <= 'Z' ? byte | 0x20 : byte; }
+
+    // Looks at the first and the last byte alone, in a loop that the compiler does for many places at once.
+    bool mayBeginIn(const char *places) const
+    {
+        const auto caseBit = [](char byte) -> char { return byte >= 'a' && byte <= 'z' ? 0x20 : 0; };
+        const char first = bytes_.front(), last = bytes_.back(), firstBit = caseBit(first), lastBit = caseBit(last);
+        const char *ends = places + bytes_.size() - 1;
+        char found = 0;
+        for (size_t at = 0; at < width; ++at)
+            found |= char((places[at] | firstBit) == first) & char((ends[at] | lastBit) == last);
+        return found;
+    }
+
+    bool isAt(const char *place) const
+    {
+        return std::equal(bytes_.begin(), bytes_.end(), place, [](char wanted, char byte) { return wanted == lower(byte); });
+    }
+
+    std::string bytes_;
+};
+
+// What is looked for in each line.
+class Query {
+public:
+    Query(const QString &text, bool isExpression) :
+        text_(text), piece_(isExpression ? QByteArray() : longestPiece(text)),
+        isForeign_(!isExpression && !isASCII(text.toCaseFolded().toStdString()))
+    {
+        if (!isExpression)
+            return;
+        expression_.emplace(text, QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+        if (!expression_->isValid())
+            throw Failure(QString("“%1” isn't a regular expression: %2").arg(text, expression_->errorString()));
+    }
+
+    // Most source files have no letter beyond ASCII, and so no text with one.
+    bool mayBeIn(std::string_view contents) const { return !isForeign_ || !isASCII(contents); }
+
+    // Whether only lines that hold the piece can match. The long s and the Kelvin sign count as s and k.
+    bool needsPiece(std::string_view contents) const
+    {
+        return !piece_.isEmpty() && contents.find("\u017f") == contents.npos && contents.find("\u212a") == contents.npos;
+    }
+    const ByteFinder &piece() const { return piece_; }
+
+    bool matches(const QString &line) const
+    {
+        return expression_ ? expression_->match(line).hasMatch() : line.contains(text_, Qt::CaseInsensitive);
+    }
+
+private:
+    static bool isASCII(std::string_view text)
+    {
+        return std::ranges::all_of(text, [](char byte) { return uchar(byte) < 0x80; });
+    }
+
+    // The longest piece of the text that has no other forms than ASCII capitals.
+    static QByteArray longestPiece(const QString &text)
+    {
+        QStringView longest;
+        for (qsizetype from = 0, to = 0; to <= text.size(); ++to) {
+            if (to < text.size() && (text[to].unicode() < 0x80 || text[to].category() == QChar::Letter_Other))
+                continue;
+            if (to - from > longest.size())
+                longest = QStringView(text).mid(from, to - from);
+            from = to + 1;
+        }
+        return longest.toUtf8();
+    }
+
+    QString text_;
+    ByteFinder piece_;
+    bool isForeign_;
+    std::optional<QRegularExpression> expression_;
+};
+
+}
+
+static std::optional<QByteArray> textOf(const QString &path)
+{
+    try {
+        std::optional<QByteArray> contents = Files::read(path, 2'000'000);
+        if (contents && !contents->first(std::min<qsizetype>(contents->size(), 4096)).contains('\0') && contents->isValidUtf8())
+            return contents;
+    } catch (const Failure &) {
+    }
+    return {};
+}
+
+// False when there are more lines than the limit.
+static bool addLines(FileSearch::Lines &lines, qsizetype limit, const Query &query, const QString &path, std::string_view contents)
+{
+    if (!query.mayBeIn(contents))
+        return true;
+    const bool needsPiece = query.needsPiece(contents);
+    size_t counted = 0, end;
+    int number = 1;
+    for (size_t place = 0; place <= contents.size(); place = end + 1) {
+        if (needsPiece && (place = query.piece().find(contents, place)) == contents.npos)
+            break;
+        const size_t start = contents.substr(0, place).rfind('\n') + 1;
+        end = std::min(contents.find('\n', place), contents.size());
+        const bool endsInPair = end > start && end < contents.size() && contents[end - 1] == '\r';
+        const QString line = QString::fromUtf8(contents.substr(start, end - start - endsInPair));
+        if (!query.matches(line))
+            continue;
+        lines.more = lines.found.size() >= limit;
+        if (lines.more)
+            return false;
+        number += int(std::count(contents.begin() + counted, contents.begin() + start, '\n'));
+        counted = start;
+        lines.found.append({.path = path, .number = number, .text = Text::shortened(Text::trimmedOfSpaces(line), 240)});
+    }
+    return true;
+}
+
+FileSearch::Names FileSearch::files(const QString &folder, const QString &pattern, qsizetype limit)
+{
+    Names names;
+    const FilePattern wanted(pattern);
+    Walk(folder, [&](const char *path) {
+        if (!wanted.matches(path))
+            return true;
+        names.more = names.found.size() >= limit;
+        if (!names.more)
+            names.found.append(QFile::decodeName(path));
+        return !names.more;
+    });
+    names.found.sort();
+    return names;
+}
+
+FileSearch::Lines FileSearch::lines(
+    const QString &text, bool isExpression, const QString &folder, const QString &pattern, const QSet<QString> &leavingOut, qsizetype limit)
+{
+    Lines lines;
+    const Query query(text, isExpression);
+    const FilePattern wanted(pattern);
+    Walk(folder, [&](const char *name) {
+        const QString path = QFile::decodeName(name);
+        if (!wanted.matches(name) || leavingOut.contains(path))
+            return true;
+        const std::optional<QByteArray> contents = textOf(folder + '/' + path);
+        if (!contents)
+            return true;
+        ++lines.read;
+        return addLines(lines, limit, query, path, {contents->constData(), size_t(contents->size())});
+    });
+    return lines;
+}
