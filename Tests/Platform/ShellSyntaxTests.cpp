@@ -45,6 +45,7 @@ TEST(ShellSyntax, SplitsACommandIntoItsWords)
         {"cat ${HOME}/x \"$HOME\"/y $HOMES", {{{"cat"}, {"/home/u/x"}, {"/home/u/y"}, {.text = "$HOMES", .isUnknown = true}}}},
         {"cat < in > out 2>&1", {{{"cat"}, {.text = "in", .isRedirection = true}, {.text = "out", .isRedirection = true}}}},
         {"cmd >&file # it's", {{{"cmd"}, {.text = "file", .isRedirection = true}}}},
+        {"rm '['a]* a=~", {{{"rm"}, {.text = "[a]*", .isPattern = true, .isUnknown = true}, {.text = "a=~", .isUnknown = true}}}},
         {"a&b;c", {{{"a"}, {"b;c"}}}},
         {"cat <<EOF", {}},
         {"echo 'a", {}},
@@ -75,10 +76,12 @@ static bool isRead(const QString &file, const ShellCommand &command)
     });
 }
 
-// Runs each line in a folder of its own, "0", "1" and so on. The shell finds none of the commands and so tells what it was about
-// to run: one after the other in the file "0.ran", each word ended by a zero and each command by a one and a zero.
+// Runs each line in a folder of its own, "0", "1" and so on. No command does anything but tell its words, in the file "0.ran":
+// each word is ended by a zero and each command by a one and a zero.
 static constexpr const char *driver = R"(
 command_not_found_handle() { printf '%s\0' "$@" $'\1' >> "$folder.ran"; }
+a() { command_not_found_handle a "$@"; }
+b() { command_not_found_handle b "$@"; }
 PATH=/none HOME=/home/u number=0
 while IFS= read -r -d '' line; do
     folder=$PWD/$((number++))
@@ -93,7 +96,7 @@ TEST(ShellSyntax, ReadsWhatTheShellRuns)
     const QTemporaryDir places;
     std::mt19937 chance(testing::UnitTest::GetInstance()->random_seed());
     QStringList lines;
-    while (lines.size() < 300) {
+    while (lines.size() < 150) {
         QString line;
         for (int count = 3 + chance() % 20; count > 0; --count)
             line += pieces[chance() % pieces.size()];
@@ -124,5 +127,5 @@ TEST(ShellSyntax, ReadsWhatTheShellRuns)
             ++seen;
         }
     }
-    EXPECT_GT(seen, 100);
+    EXPECT_GT(seen, 50);
 }

@@ -32,9 +32,17 @@ bool isNameLetter(QChar value)
     return isDigit(value) || value == '_' || (value >= 'a' && value <= 'z') || (value >= 'A' && value <= 'Z');
 }
 
-bool isNumber(const QString &text)
+bool isPatternLetter(QChar value)
 {
-    return !text.isEmpty() && std::ranges::all_of(text, isDigit);
+    return isOneOf(value, "*?[\\");
+}
+
+// The number of an open file, as in "2>"; a larger one is a word to the shell.
+bool isDescriptor(const QString &text)
+{
+    bool isSmall = false;
+    text.toInt(&isSmall);
+    return isSmall && std::ranges::all_of(text, isDigit);
 }
 
 // The letters of a line, each with its role. Line ends that a backslash joins are gone.
@@ -89,6 +97,8 @@ public:
         return at >= 0 && at < size() && letters_[at].role == role && isOneOf(letters_[at].value, set);
     }
 
+    bool isLive(qsizetype at, std::string_view set) const { return isBare(at, set) || is(at, Role::InDouble, set); }
+
     // Whether the text follows, in the same quotes as the letter before.
     bool isFollowedBy(qsizetype at, std::string_view text) const
     {
@@ -106,14 +116,18 @@ public:
             text += letters_[from].value;
         return text;
     }
-    QString nextWord(qsizetype from) const
+
+    qsizetype endOfWord(qsizetype at, std::string_view ends) const
     {
-        while (isBare(from, blanks))
-            ++from;
-        qsizetype to = from;
-        while (to < size() && !isBare(to, wordEnds))
-            ++to;
-        return text(from, to);
+        while (at < size() && !isBare(at, ends) && role(at) != Role::Comment)
+            ++at;
+        return at;
+    }
+    QString nextWord(qsizetype at) const
+    {
+        while (isBare(at, blanks))
+            ++at;
+        return text(at, endOfWord(at, wordEnds));
     }
 
 private:
@@ -137,6 +151,46 @@ qsizetype lengthOfValue(const Letters &letters, qsizetype at)
     while (end < letters.size() && isNameLetter(letters.value(end)))
         ++end;
     return end > at + 2 && letters.isFollowedBy(end - 1, "}") ? end + 1 - at : 0;
+}
+
+// How many letters from here on stand for the home folder.
+qsizetype lengthOfHome(const Letters &letters, qsizetype at, qsizetype from, qsizetype to)
+{
+    if (at == from && letters.isBare(at, "~"))
+        return at + 1 == to || letters.isBare(at + 1, "/") ? 1 : 0;
+    if (!letters.isLive(at, "$"))
+        return 0;
+    if (letters.isFollowedBy(at, "{HOME}"))
+        return 7;
+    return letters.isFollowedBy(at, "HOME") && (at + 5 == to || !isNameLetter(letters.value(at + 5))) ? 5 : 0;
+}
+
+ShellWord wordOf(const Letters &letters, qsizetype from, qsizetype to, const QString &home)
+{
+    ShellWord word;
+    QString patterns, quoted; // the letters that match others, and those that are only themselves
+    for (qsizetype at = from; at < to; ++at) {
+        if (letters.role(at) == Role::Mark)
+            continue;
+        if (const qsizetype length = lengthOfHome(letters, at, from, to)) {
+            word.text += home;
+            at += length - 1;
+            continue;
+        }
+        // The shell puts the home folder into "name=~" too.
+        if (letters.isLive(at, "$`") || (letters.isBare(at, "~") && (at == from || letters.isBare(at - 1, "=:"))))
+            word.isUnknown = true;
+        if (letters.isBare(at, "*?["))
+            patterns += letters.value(at);
+        else if (letters.role(at) != Role::Bare)
+            quoted += letters.value(at);
+        word.text += letters.value(at);
+    }
+    word.isPattern = !patterns.isEmpty();
+    // The text no longer tells which of its letters match others.
+    if (word.isPattern && (patterns.contains('[') ? !quoted.isEmpty() : std::ranges::any_of(quoted, isPatternLetter)))
+        word.isUnknown = true;
+    return word;
 }
 
 }
@@ -169,8 +223,7 @@ std::optional<QList<ShellCommand>> ShellSyntax::commands(const QString &line)
 
     for (qsizetype at = 0, next; at < letters->size(); at = next) {
         next = at + 1;
-        const Role role = letters->role(at);
-        if ((role == Role::Bare || role == Role::InDouble) && isOneOf(letters->value(at), "$`")) {
+        if (letters->isLive(at, "$`")) {
             const qsizetype value = lengthOfValue(*letters, at);
             if (value == 0)
                 return {};
@@ -179,8 +232,8 @@ std::optional<QList<ShellCommand>> ShellSyntax::commands(const QString &line)
             return {};
         } else if (letters->isBare(at, ";\n|") || (letters->isBare(at, "&") && !letters->isBare(next, ">"))) {
             end();
-            if ((letters->isBare(at, "|") && letters->isBare(next, "|&")) || (letters->isBare(at, "&") && letters->isBare(next, "&")))
-                ++next;
+            if (letters->isBare(next, letters->isBare(at, "|") ? "|&" : letters->isBare(at, "&") ? "&" : ""))
+                ++next; // "||", "|&" and "&&"
             continue;
         } else if (letters->isBare(at, "<>")) {
             const bool isOutput = letters->isBare(at, ">");
@@ -190,7 +243,7 @@ std::optional<QList<ShellCommand>> ShellSyntax::commands(const QString &line)
                 ++next;
             if (letters->isBare(next, "&")) {
                 const QString target = letters->nextWord(++next);
-                if (target != "-" && !isNumber(target))
+                if (target != "-" && !isDescriptor(target))
                     return {};
             } else if (isOutput && letters->nextWord(next) != "/dev/null") {
                 command.writesToFile = true;
@@ -209,73 +262,26 @@ std::optional<QList<ShellWord>> ShellSyntax::words(const QString &command, const
         return {};
 
     QList<ShellWord> words;
-    std::optional<ShellWord> word;
-    qsizetype start = 0; // of the word
     bool followsRedirection = false;
-    const auto end = [&] {
-        if (!word)
-            return;
-        word->isRedirection = std::exchange(followsRedirection, false);
-        words.append(*std::exchange(word, {}));
-    };
-
-    for (qsizetype at = 0; at < letters->size(); ++at) {
-        const QChar value = letters->value(at);
-        const Role role = letters->role(at);
-        if (role == Role::Comment)
-            continue;
-        if (letters->isBare(at, " \t\n&")) {
-            end();
-            continue;
-        }
-        if (letters->isBare(at, "<>")) {
+    for (qsizetype at = 0; at < letters->size();) {
+        if (letters->isBare(at, " \t\n&") || letters->role(at) == Role::Comment) {
+            ++at;
+        } else if (letters->isBare(at, "<>")) {
             if (letters->isBare(at, "<") && letters->isBare(at + 1, "<"))
                 return {};
-            bool isDescriptor = false; // as in "2>"
-            if (const QString written = letters->text(start, at); word && isNumber(written))
-                written.toInt(&isDescriptor);
-            if (isDescriptor)
-                word.reset();
-            end();
-            while (letters->isBare(at + 1, "<>|"))
+            while (letters->isBare(at, "<>|"))
                 ++at;
             followsRedirection = true;
-            if (letters->isBare(at + 1, "&")) {
-                ++at;
-                for (; letters->isBare(at + 1, "0123456789-"); ++at)
+            if (letters->isBare(at, "&"))
+                for (++at; letters->isBare(at, "0123456789-"); ++at)
                     followsRedirection = false;
-            }
-            continue;
-        }
-
-        const bool isFirst = !word;
-        if (isFirst) {
-            word.emplace();
-            start = at;
-        }
-        if (role == Role::Mark)
-            continue;
-        if (isFirst && letters->isBare(at, "~")) {
-            if (at + 1 == letters->size() || letters->isBare(at + 1, " \t\n/")) {
-                word->text = home;
+        } else {
+            const qsizetype from = std::exchange(at, letters->endOfWord(at, " \t\n&<>"));
+            if (letters->isBare(at, "<>") && isDescriptor(letters->text(from, at)))
                 continue;
-            }
-            word->isUnknown = true;
-        } else if (role != Role::Literal && value == '$') {
-            const bool isHome = letters->isFollowedBy(at, "HOME") && !(at + 5 < letters->size() && isNameLetter(letters->value(at + 5)));
-            if (isHome || letters->isFollowedBy(at, "{HOME}")) {
-                word->text += home;
-                at += isHome ? 4 : 6;
-                continue;
-            }
-            word->isUnknown = true;
-        } else if (role != Role::Literal && value == '`') {
-            word->isUnknown = true;
-        } else if (letters->isBare(at, "*?[")) {
-            word->isPattern = true;
+            words.append(wordOf(*letters, from, at, home));
+            words.last().isRedirection = std::exchange(followsRedirection, false);
         }
-        word->text += value;
     }
-    end();
     return words;
 }
