@@ -1,0 +1,61 @@
+#include "Formats/Git.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Programs.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(Git, KeepsAndUndoesSnapshots)
+{
+    const QTemporaryDir root;
+    const QString folder = root.path();
+    Files::write(root.filePath("a.txt"), "one");
+    EXPECT_FALSE(Git::hasChanges(folder));
+    EXPECT_THROW(Git::undoLast("Ann", folder), Failure);
+
+    Git::commit("Ann's $draft \"1\"\tnew", "Ann O'Neil", folder);
+    Git::commit("Nothing new", "Ann", folder);
+    EXPECT_FALSE(Git::hasChanges(folder));
+    Files::write(root.filePath("a.txt"), "two");
+    Files::makeFolder(root.filePath("new"));
+    Files::write(root.filePath("new/ü -> \"b\"\t.txt"), "text");
+    EXPECT_EQ(Git::changedFiles(folder), (QStringList{"a.txt", "new/ü -> \"b\"\t.txt"}));
+    Git::commit("-m", "Bo", folder);
+
+    const QList<Git::Snapshot> history = Git::history(folder, 5);
+    ASSERT_EQ(history.size(), 2);
+    EXPECT_EQ(history[0].message, "-m");
+    EXPECT_EQ(history[1].message, "Ann's $draft \"1\"\tnew");
+    EXPECT_EQ(history[1].author, "Ann O'Neil");
+    EXPECT_EQ(history[1].day, QDate::currentDate().toString(Qt::ISODate));
+
+    EXPECT_EQ(Git::undoLast("Ann", folder), "-m");
+    EXPECT_EQ(Files::read(root.filePath("a.txt")), "one");
+    EXPECT_EQ(Git::history(folder, 5).size(), 3);
+    Git::run({"mv", "a.txt", "c.txt"}, folder);
+    EXPECT_EQ(Git::changedFiles(folder), QStringList{"c.txt"});
+    EXPECT_TRUE(Programs::run({.program = "git", .arguments = {"fsck", "--strict"}, .folder = folder}).succeeded());
+}
+
+TEST(Git, RunsNoProgramThatTheFolderNames)
+{
+    const QTemporaryDir root;
+    const QString folder = root.path(), program = root.filePath(".git/program"), ran = root.filePath("ran");
+    Files::write(root.filePath("a"), "one");
+    Git::run({"init", "-q"}, folder);
+    Files::write(program, "#!/bin/sh\ntouch '" + ran.toUtf8() + "'\n", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    for (const char *hook : {"pre-commit", "post-commit", "post-index-change", "reference-transaction"})
+        QFile::link(program, root.filePath(QString(".git/hooks/") + hook));
+    for (const char *setting : {"core.fsmonitor", "gpg.program", "core.editor", "core.pager", "diff.external"})
+        Git::run({"config", setting, program}, folder);
+    for (const char *setting : {"commit.gpgSign", "log.showSignature"})
+        Git::run({"config", setting, "true"}, folder);
+
+    Git::commit("One", "Ann", folder);
+    Files::write(root.filePath("a"), "two");
+    Git::commit("Two", "Ann", folder);
+    EXPECT_EQ(Git::undoLast("Ann", folder), "Two");
+    EXPECT_FALSE(Git::hasChanges(folder));
+    EXPECT_FALSE(QFileInfo::exists(ran));
+}

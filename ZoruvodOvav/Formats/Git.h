@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QStringList>
+
+// Snapshots of a folder: commits of a git repository in it. What only reads finds nothing where git fails.
+namespace Git {
+
+struct Snapshot {
+    QString id;
+    QString day; // "2024-03-01"
+    QString author;
+    QString message; // its first line
+    bool operator==(const Snapshot &) const = default;
+};
+
+bool isRepository(const QString &folder);
+
+// Runs git with these arguments and gives what it writes. Fails when git does.
+QString run(const QStringList &arguments, const QString &folder);
+
+// Keeps everything in the folder as it is now; without changes there is no new snapshot. Makes the repository if there is none.
+void commit(const QString &message, const QString &author, const QString &folder);
+
+// What was changed, added or removed since the last snapshot, as paths inside the folder.
+QStringList changedFiles(const QString &folder);
+bool hasChanges(const QString &folder);
+
+// The newest first.
+QList<Snapshot> history(const QString &folder, int limit);
+
+// Reverses the last snapshot with a new one, and gives the message of the one that was undone.
+QString undoLast(const QString &author, const QString &folder);
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+#include <QRectF>
+#include <QSize>
+#include <QString>
+#include <optional>
+
+// Pictures as the bytes of a file: PNG, JPEG and whatever else people send. Of several pictures in one file, only the first
+// counts. Each operation gives nothing for what it can't read. They take their time: never on the main thread.
+namespace ImageMarkup {
+
+// As it is shown: a photo that was taken upright is higher than wide, however it is stored.
+std::optional<QSize> size(const QByteArray &picture);
+
+struct Compact {
+    QByteArray data;
+    QString mediaType;
+};
+
+// The picture ready to send: an opaque PNG becomes a JPEG where that is smaller, everything else stays as it is.
+std::optional<Compact> compact(const QByteArray &picture, double quality);
+
+// A JPEG on white whose longer side has at most `edge` pixels.
+std::optional<QByteArray> preview(const QByteArray &picture, int edge);
+
+// A part of the picture as PNG. The part is given in fractions of the picture as it is stored, from its top left corner.
+std::optional<QByteArray> cropped(const QByteArray &picture, const QRectF &part);
+
+// Where another picture is to be changed, in fractions of its size from its top left corner.
+struct Mark {
+    enum class Shape { Circle, Box };
+    Shape shape = Shape::Circle;
+    double x = 0;
+    double y = 0;
+    double width = 0;
+    double height = 0;
+    bool operator==(const Mark &) const = default;
+};
+
+// A transparent PNG on which red outlines show the marks.
+std::optional<QByteArray> overlay(int width, int height, const QList<Mark> &marks);
+
+}
