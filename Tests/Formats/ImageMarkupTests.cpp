@@ -53,6 +53,24 @@ TEST(ImageMarkup, PreviewsAreNeverLargerAndLieOnWhite)
     EXPECT_EQ(decoded(ImageMarkup::preview(encoded(picture(30, 20), "webp"), 50), "jpeg").size(), QSize(30, 20));
 }
 
+TEST(ImageMarkup, ReadsThePhotosOfPhones)
+{
+    // picture(300, 200) as HEIC, which nothing here writes
+    const QByteArray data = QByteArray::fromBase64(
+        "AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAUNtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAA"
+        "Imlsb2MAAAAAREAAAQABAAAAAAFnAAEAAAAAAAAAnAAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGh2YzEAAAAAw2lwcnAAAAClaXBjbwAAAHlodmND"
+        "AQNwAAAAAAAAAAAAPPAA/P34+AAADwMgAAEAGEABDAH//wNwAAADAJAAAAMAAAMAPLoCQCEAAQAsQgEBA3AAAAMAkAAAAwAAAwA8oAmIDJ35bqSSmubgQEDA"
+        "gAAAAwCAAAADAIQiAAEAB0QBwXKwYkAAAAAUaXNwZQAAAAAAAAEsAAAAyAAAABBwaXhpAAAAAAMICAgAAAAWaXBtYQAAAAAAAAABAAEDgQKDAAAApG1kYXQA"
+        "AACYKAGvEyGzqRjmyGhT//+646eUYaBykUz89mLv9lM7JjJrN+NcZpSGmeuWlkXAcw3Uih6kjhvAD1AAAAYkoxq/b3fs729+Gv1190pt7t4Vc71C+xtc0UDC"
+        "Y+sWPekAWzk8yEUpgAAk4M2Rl5ugAJqAAAADAAADAAAfcIcAAAMAAAMAAAMAAAMAAAMAAAMAAAMAAAMAAAMAKuA=");
+    EXPECT_EQ(ImageMarkup::size(data), QSize(300, 200));
+    EXPECT_EQ(ImageMarkup::compact(data, 0.9)->mediaType, "image/heic");
+    const QImage preview = decoded(ImageMarkup::preview(data, 150), "jpeg");
+    ASSERT_EQ(preview.size(), QSize(150, 100));
+    EXPECT_LT(qGray(preview.pixel(20, 20)), 20);
+    EXPECT_GT(qGray(preview.pixel(120, 80)), 235);
+}
+
 TEST(ImageMarkup, MakesOnlyOpaquePicturesSmaller)
 {
     QImage noise(200, 200, QImage::Format_ARGB32);

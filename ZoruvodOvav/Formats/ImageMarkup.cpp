@@ -4,8 +4,12 @@
 #include <QColorSpace>
 #include <QImageReader>
 #include <QPainter>
+#include <QtPlugin>
 #include <algorithm>
 #include <cmath>
+#include <mutex>
+
+Q_IMPORT_PLUGIN(HeicPlugin)
 
 namespace {
 
@@ -25,7 +29,8 @@ public:
     QString mediaType() const
     {
         static const QMap<QByteArray, QString> types{{"png", "image/png"}, {"jpeg", "image/jpeg"}, {"gif", "image/gif"},
-            {"webp", "image/webp"}, {"tiff", "image/tiff"}, {"bmp", "image/bmp"}, {"ico", "image/vnd.microsoft.icon"}};
+            {"webp", "image/webp"}, {"heic", "image/heic"}, {"tiff", "image/tiff"}, {"bmp", "image/bmp"},
+            {"ico", "image/vnd.microsoft.icon"}};
         return types.value(reader_.format());
     }
 
