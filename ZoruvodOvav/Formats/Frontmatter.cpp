@@ -153,14 +153,19 @@ std::optional<QStringList> Frontmatter::names(const QString &key) const
     return names;
 }
 
-QStringList Frontmatter::line(const QString &key, const QString &value)
+QString Frontmatter::oneLine(const QString &text)
 {
     static const QRegularExpression lineBreak("[\\n\\x0b\\f\\r\\x{85}\\x{2028}\\x{2029}]");
     QStringList pieces;
-    for (const QString &piece : value.split(lineBreak))
+    for (const QString &piece : text.split(lineBreak))
         if (const QString trimmed = Text::trimmedOfSpaces(piece); !trimmed.isEmpty())
             pieces.append(trimmed);
-    return {key + ": " + pieces.join(' ')};
+    return pieces.join(' ');
+}
+
+QStringList Frontmatter::line(const QString &key, const QString &value)
+{
+    return {key + ": " + oneLine(value)};
 }
 
 void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)

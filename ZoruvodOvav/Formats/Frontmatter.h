@@ -23,7 +23,10 @@ struct Frontmatter {
     // Nothing for a map or when there is no such setting.
     std::optional<QStringList> names(const QString &key) const;
 
-    // What writes a value as one line whatever line breaks it holds, so that no part of it is read as another setting.
+    // A text as one line, whatever line breaks it holds.
+    static QString oneLine(const QString &text);
+
+    // What writes a value as one line, so that no part of it is read as another setting.
     static QStringList line(const QString &key, const QString &value);
 
     // These change a record file in place and leave its other lines as they are. They fail when the file has no such block.
