@@ -2,6 +2,7 @@
 
 #include "Platform/Names.h"
 #include "Providers/Model.h"
+#include "Records/RecordEvents.h"
 
 #include <QMap>
 
@@ -16,7 +17,7 @@ public:
     FIELD(QString, name)
     FIELD(QString, role)
     FIELD(QString, description)
-    Models models; // the model's reference for each purpose, as the file has it
+    Models models{}; // the model's reference for each purpose, as the file has it
     FIELD(QString, instructions)
     OPTIONAL_FIELD(QString, folder) // a work folder of its own
     OPTIONAL_FIELD(QString, file) // its AGENT.md
@@ -38,11 +39,20 @@ public:
 
     // The model it converses and reasons with, worked out anew each time.
     std::optional<Model> brain() const;
+    // The same, or the model that stands in while its provider's key fails.
+    std::optional<Model> thinksWith() const;
     QString memoryFolder() const;
     bool operator==(const Agent &) const = default;
 };
 template <>
 inline constexpr auto namesOf<Agent::Purpose> = std::array{"brain", "drone", "image", "sketch", "video", "speech"};
+
+// What a folder of agents holds.
+struct AgentCatalog {
+    QList<Agent> agents;
+    QStringList problems; // one sentence for each record that isn't among them
+    QList<Agent> withoutModel; // those whose only problem is that there is no such model as their brain
+};
 
 namespace Agents {
 
@@ -52,5 +62,43 @@ bool isValid(const QString &handle);
 
 // A handle made from a name: "Zoë's 2nd Agent!" gives "zoe-s-2nd-agent". Not always a valid one; empty for a name without letters.
 QString handle(const QString &name);
+
+// Where the current workspace keeps them.
+QString folder();
+
+AgentCatalog discover(const QString &folder = Agents::folder());
+// One agent's folder. Fails with the sentence that `problems` would have.
+Agent read(const QString &folder);
+// By handle, with or without "@".
+std::optional<Agent> named(const QString &handle, const QString &folder);
+// Those that a project may use, by its handle; without one, those that belong to none.
+QList<Agent> available(const QString &project, const QString &folder);
+
+struct New {
+    QString name{};
+    QString handle{};
+    QString role{};
+    QString description{};
+    Model brain{};
+    QStringList projects{};
+    bool isChiefOfStaff = false;
+    QString instructions{};
+};
+Agent create(const New &wanted, const QString &folder, const RecordEvents &events = {});
+
+struct Change { // what is absent stays as it is
+    std::optional<QString> name{};
+    std::optional<QString> role{};
+    std::optional<QString> description{};
+    std::optional<QString> instructions{};
+};
+Agent change(const Agent &agent, const Change &change);
+
+// These do nothing for the default agent, which has no file.
+void setBrain(const Model &model, const Agent &agent);
+void setChiefOfStaff(bool isChief, const Agent &agent);
+void setRemote(bool isRemote, const Agent &agent);
+void setProjects(const QStringList &projects, const Agent &agent);
+void remove(const Agent &agent, bool trashes, const RecordEvents &events = {}); // with its memory and chats
 
 }

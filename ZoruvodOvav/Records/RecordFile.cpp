@@ -1,8 +1,16 @@
 #include "Records/RecordFile.h"
 
+#include "Platform/Files.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+
+std::optional<Frontmatter> RecordFile::read(const QString &file)
+{
+    const std::optional<QString> text = Files::textIfReadable(file);
+    return text ? Frontmatter::read(*text) : std::nullopt;
+}
 
 QString RecordFile::withoutComments(const QString &body)
 {
@@ -17,4 +25,10 @@ QStringList RecordFile::folders(const QString &folder, const QString &file)
         if (const QString path = folder + '/' + name; QFileInfo::exists(path + '/' + file))
             folders.append(path);
     return folders;
+}
+
+QString RecordFile::handleIn(const QString &text)
+{
+    static const QRegularExpression marks("^@+");
+    return QString(text).remove(marks).toLower();
 }
