@@ -173,14 +173,7 @@ Agent Agents::read(const QString &folder)
 
 std::optional<Agent> Agents::named(const QString &handle, const QString &folder)
 {
-    const QString wanted = (handle.startsWith('@') ? handle.mid(1) : handle).toLower();
-    if (!isValid(wanted))
-        return {};
-    try {
-        return read(folder + '/' + wanted);
-    } catch (const Failure &) {
-        return {};
-    }
+    return RecordFile::named((handle.startsWith('@') ? handle.mid(1) : handle).toLower(), folder, read);
 }
 
 QList<Agent> Agents::available(const QString &project, const QString &folder)

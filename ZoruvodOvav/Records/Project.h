@@ -1,17 +1,8 @@
 #pragma once
 
 #include "Platform/Names.h"
-#include "Platform/Record.h"
-
-#include <QStringList>
-
-struct ProjectMember {
-    Q_GADGET
-    FIELD(QString, handle) // an agent's, a person's or a team's
-    FIELD(QString, part) // what it does in the project
-public:
-    bool operator==(const ProjectMember &) const = default;
-};
+#include "Records/ProjectMember.h"
+#include "Records/RecordEvents.h"
 
 // A piece of work that agents, people and teams share: one folder with its PROJECT.md.
 struct Project {
@@ -36,9 +27,44 @@ public:
     QString reference() const { return mark + handle; }
     QString ownFolder() const { return file.section('/', 0, -2); }
     QString memoryFolder() const { return ownFolder() + "/memory"; }
-    bool keepsItsFiles() const;
-    std::optional<Member> member(const QString &handle) const;
+    bool keepsItsFiles() const; // in its own folder, with which they would go
+    std::optional<Member> member(const QString &handle) const { return ProjectMembers::find(members, handle); }
     bool operator==(const Project &) const = default;
 };
 template <>
 inline constexpr auto namesOf<Project::Status> = std::array{"planned", "active", "finished"};
+
+struct ProjectCatalog {
+    QList<Project> projects;
+    QStringList problems; // one sentence for each record that can't be read
+};
+
+namespace Projects {
+
+// Where the current workspace keeps them.
+QString folder();
+
+ProjectCatalog discover(const QString &folder = Projects::folder());
+// One project's own folder. Makes the folder for its files. Fails with the sentence that `problems` would have.
+Project read(const QString &folder);
+// By handle, with or without "::".
+std::optional<Project> named(const QString &handle, const QString &folder);
+
+struct New {
+    QString name{};
+    QString handle{};
+    QString description{};
+    QString files{}; // a folder for its files; empty for one in its own
+    QStringList members{};
+};
+Project create(const New &wanted, const QString &folder, const RecordEvents &events = {});
+
+struct Change { // what is absent stays as it is
+    std::optional<QString> name{};
+    std::optional<QString> description{};
+    std::optional<QString> brief{};
+};
+Project change(const Project &project, const Change &change);
+Project setStatus(Project::Status status, const Project &project);
+
+}

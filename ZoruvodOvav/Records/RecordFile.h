@@ -1,6 +1,9 @@
 #pragma once
 
 #include "Formats/Frontmatter.h"
+#include "Platform/Failure.h"
+
+#include <QFileInfo>
 
 // What all kinds of records have in common: each is a folder, named by its handle, with one Markdown file that begins with its
 // settings.
@@ -14,6 +17,47 @@ QString withoutComments(const QString &body);
 
 // The visible folders in `folder` that hold a file of this name, sorted by their own names. None when it can't be listed.
 QStringList folders(const QString &folder, const QString &file);
+
+// What follows takes the function that reads the folder of one record, and throws a `Failure` for one that can't be read.
+
+// All records of a folder. Each that can't be read adds a sentence to the problems.
+template <class Record>
+QList<Record> all(const QString &folder, const QString &file, Record read(const QString &), QStringList &problems)
+{
+    QList<Record> records;
+    for (const QString &path : folders(folder, file)) {
+        try {
+            records.append(read(path));
+        } catch (const Failure &problem) {
+            problems.append(problem.message());
+        }
+    }
+    return records;
+}
+
+// The one with this handle, if it can be read.
+template <class Record>
+std::optional<Record> named(const QString &handle, const QString &folder, Record read(const QString &))
+{
+    if (handle.contains('/'))
+        return {};
+    try {
+        return read(folder + '/' + handle);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// The record as its file has it now: others may have changed it since the caller read it.
+template <class Record>
+Record current(const Record &record, Record read(const QString &))
+{
+    try {
+        return read(QFileInfo(record.file).path());
+    } catch (const Failure &) {
+        return record;
+    }
+}
 
 // The handle that somebody named: "@Ada" means "ada".
 QString handleIn(const QString &text);

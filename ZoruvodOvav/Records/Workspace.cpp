@@ -6,6 +6,7 @@
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Records/Agent.h"
+#include "Records/Person.h"
 #include "Records/RecordFile.h"
 
 #include <QDir>
@@ -135,6 +136,7 @@ Workspace Workspaces::create(
     if (!QDir().mkdir(workspace.folder))
         throw Failure(QString("“%1” couldn't be made: %2.").arg(handle, qt_error_string()));
     writeNew(workspace, name, description, symbol);
+    People::copyYou(data + "/people", workspace.folder + "/people");
     return read(workspace.folder, handle);
 }
 
