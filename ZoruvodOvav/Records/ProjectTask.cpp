@@ -1,0 +1,167 @@
+#include "Records/ProjectTask.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+
+#include <algorithm>
+
+std::mutex ProjectTasks::changing;
+
+QList<ProjectTask> TaskList::parts(qint64 id) const
+{
+    QList<ProjectTask> parts = tasks;
+    parts.removeIf([&](const ProjectTask &task) { return task.parent != id; });
+    return parts;
+}
+
+qsizetype TaskList::done() const
+{
+    return std::ranges::count(planned(), ProjectTask::Status::Done, &ProjectTask::status);
+}
+
+QString TaskList::progress() const
+{
+    return QString("%1 of %2 done").arg(done()).arg(planned().size());
+}
+
+static QString fileOf(const Project &project)
+{
+    return project.ownFolder() + "/tasks.json";
+}
+
+static ProjectTask taskOf(const Json &entry)
+{
+    const auto text = [&](const char *name) { return entry.value(name, QString()); };
+    const std::optional<ProjectTask::Status> status = valueNamed<ProjectTask::Status>(entry.value("status", QString("todo")));
+    if (!status)
+        throw Failure("a task's status is todo, doing or done.");
+    return {.id = entry.at("id").get<qint64>(),
+        .title = entry.at("title").get<QString>(),
+        .detail = text("detail"),
+        .owner = text("owner"),
+        .status = *status,
+        .result = text("result"),
+        .session = text("session"),
+        .parent = entry.value("parent", qint64(0))};
+}
+
+// Fails when there is a list that can't be read.
+static TaskList listOf(const Project &project)
+{
+    const std::optional<QByteArray> text = Files::read(fileOf(project));
+    if (!text)
+        return {};
+    try {
+        const Json json = JsonText::read(*text).value_or(Json());
+        TaskList list{.goal = json.at("goal").get<QString>()};
+        for (const Json &entry : json.at("tasks").get_ref<const Json::array_t &>())
+            list.tasks.append(taskOf(entry));
+        return list;
+    } catch (const Json::exception &) {
+        throw Failure("it isn't a list of tasks.");
+    }
+}
+
+TaskList ProjectTasks::read(const Project &project)
+{
+    try {
+        return listOf(project);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+void ProjectTasks::write(const TaskList &list, const Project &project)
+{
+    try {
+        listOf(project);
+    } catch (const Failure &reason) {
+        throw Failure("Couldn't read " + fileOf(project) + ": " + reason.message());
+    }
+    Json json{{"goal", list.goal}, {"tasks", Json::array()}};
+    for (const ProjectTask &task : list.tasks)
+        json["tasks"].push_back({{"id", task.id}, {"title", task.title}, {"detail", task.detail}, {"owner", task.owner},
+            {"status", nameOf(task.status)}, {"result", task.result}, {"session", task.session}, {"parent", task.parent}});
+    Files::write(fileOf(project), JsonText::pretty(json));
+}
+
+static QStringList linesOf(const ProjectTask &task, bool detailed)
+{
+    const QString indent = task.isPart() ? "   " : "", below = '\n' + indent + "   ";
+    const QString owner = task.owner.isEmpty() ? QString() : '@' + task.owner + ": ";
+    QStringList lines{
+        indent + (task.isPart() ? "part " : "") + QString::number(task.id) + ". [" + nameOf(task.status) + "] " + owner + task.title};
+    if (detailed && !task.detail.isEmpty())
+        lines.append(indent + "   " + QString(task.detail).replace("\n", below));
+    if (!task.result.isEmpty())
+        lines.append(indent + "   Result: " + QString(task.result).replace("\n", below));
+    return lines;
+}
+
+QString ProjectTasks::listing(const TaskList &list, bool detailed)
+{
+    QStringList lines;
+    if (!list.goal.isEmpty())
+        lines.append("Goal: " + list.goal);
+    for (const ProjectTask &task : list.planned()) {
+        lines += linesOf(task, detailed);
+        for (const ProjectTask &part : list.parts(task.id))
+            lines += linesOf(part, detailed);
+    }
+    return lines.join('\n');
+}
+
+static qint64 nextID(const TaskList &list)
+{
+    const auto last = std::ranges::max_element(list.tasks, {}, &ProjectTask::id);
+    return last == list.tasks.end() ? 1 : last->id + 1;
+}
+
+static QList<ProjectTask> tasksOf(const QList<ProjectTasks::Proposal> &proposals, qint64 id, qint64 parent)
+{
+    QList<ProjectTask> tasks;
+    for (const ProjectTasks::Proposal &proposal : proposals)
+        tasks.append({.id = id++, .title = proposal.title, .detail = proposal.detail, .owner = proposal.owner, .parent = parent});
+    return tasks;
+}
+
+TaskList ProjectTasks::planned(const QString &goal, const QList<Proposal> &proposals, const TaskList &list)
+{
+    QSet<qint64> done;
+    for (const ProjectTask &task : list.planned())
+        if (task.status == ProjectTask::Status::Done)
+            done.insert(task.id);
+    TaskList plan{.goal = goal, .tasks = list.tasks};
+    plan.tasks.removeIf([&](const ProjectTask &task) { return !done.contains(task.isPart() ? task.parent : task.id); });
+    plan.tasks += tasksOf(proposals, nextID(list), 0);
+    return plan;
+}
+
+TaskList ProjectTasks::split(qint64 id, const QList<Proposal> &parts, const Project &project)
+{
+    const std::lock_guard lock(changing);
+    TaskList list = read(project);
+    const auto task = std::ranges::find(list.tasks, id, &ProjectTask::id);
+    if (task == list.tasks.end() || task->isPart())
+        throw Failure(project.name + " has no task " + QString::number(id) + " that can be split.");
+    const qint64 next = nextID(list);
+    list.tasks.removeIf([&](const ProjectTask &part) { return part.parent == id && part.status != ProjectTask::Status::Done; });
+    list.tasks += tasksOf(parts, next, id);
+    write(list, project);
+    return list;
+}
+
+TaskList ProjectTasks::update(qint64 id, ProjectTask::Status status, const QString &result, const Project &project)
+{
+    const std::lock_guard lock(changing);
+    TaskList list = read(project);
+    const auto task = std::ranges::find(list.tasks, id, &ProjectTask::id);
+    if (task == list.tasks.end())
+        throw Failure(project.name + " has no task " + QString::number(id) + ".");
+    task->status = status;
+    if (!result.isEmpty())
+        task->result = result;
+    write(list, project);
+    return list;
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "Records/Project.h"
+
+#include <mutex>
+
+// One task of a project's plan.
+struct ProjectTask {
+    Q_GADGET
+public:
+    enum class Status { Todo, Doing, Done };
+
+    FIELD(qint64, id) // its number in the list
+    FIELD(QString, title)
+    FIELD(QString, detail)
+    FIELD(QString, owner) // the handle of an agent, a person or a team; may be empty
+    Status status = Status::Todo;
+    FIELD(QString, result)
+    FIELD(QString, session) // in which an agent works on it
+    FIELD(qint64, parent) // the task that it is a part of, or 0
+public:
+    bool isPart() const { return parent != 0; }
+    bool operator==(const ProjectTask &) const = default;
+};
+template <>
+inline constexpr auto namesOf<ProjectTask::Status> = std::array{"todo", "doing", "done"};
+
+// A project's plan. Tasks may have parts; parts have none.
+struct TaskList {
+    QString goal{};
+    QList<ProjectTask> tasks{};
+
+    bool isEmpty() const { return tasks.isEmpty(); }
+    QList<ProjectTask> planned() const { return parts(0); } // those that are no parts
+    QList<ProjectTask> parts(qint64 id) const;
+    qsizetype done() const; // of the planned ones
+    QString progress() const; // "2 of 5 done"
+    bool operator==(const TaskList &) const = default;
+};
+
+namespace ProjectTasks {
+
+struct Proposal {
+    QString title{};
+    QString detail{};
+    QString owner{};
+    bool operator==(const Proposal &) const = default;
+};
+
+// Who reads a list to change it and write it back holds this from the one to the other. `split` and `update` do so themselves.
+extern std::mutex changing;
+
+// Empty when there is none, or none that can be read.
+TaskList read(const Project &project);
+// Fails when the project has a list that can't be read: it is left as it is.
+void write(const TaskList &list, const Project &project);
+
+QString listing(const TaskList &list, bool detailed);
+
+// A new plan, which keeps what is done.
+TaskList planned(const QString &goal, const QList<Proposal> &proposals, const TaskList &list);
+
+// Gives a task new parts, in the place of those that aren't done.
+TaskList split(qint64 id, const QList<Proposal> &parts, const Project &project);
+// An empty result leaves the old one.
+TaskList update(qint64 id, ProjectTask::Status status, const QString &result, const Project &project);
+
+}
