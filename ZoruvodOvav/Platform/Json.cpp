@@ -154,3 +154,24 @@ std::optional<QStringList> JsonObject::texts(const Json &object, const char *nam
         return {};
     return value->get<QStringList>();
 }
+
+std::optional<QMap<QString, QString>> JsonObject::table(const Json &object)
+{
+    if (!object.is_object())
+        return {};
+    QMap<QString, QString> table;
+    for (const auto &[name, value] : object.items()) {
+        if (!value.is_string())
+            return {};
+        table[QString::fromStdString(name)] = value.get<QString>();
+    }
+    return table;
+}
+
+Json JsonObject::of(const QMap<QString, QString> &table)
+{
+    Json object = Json::object();
+    for (const auto &[name, value] : table.asKeyValueRange())
+        object[name.toStdString()] = value;
+    return object;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMap>
 #include <QString>
 #include <nlohmann/json.hpp>
 #include <optional>
@@ -41,5 +42,9 @@ std::optional<qint64> integer(const Json &object, const char *name);
 std::optional<bool> boolean(const Json &object, const char *name);
 // The texts of a list of texts; nothing when it holds anything else.
 std::optional<QStringList> texts(const Json &object, const char *name);
+
+// An object whose members are all texts, as a table; nothing for anything else. And the other way.
+std::optional<QMap<QString, QString>> table(const Json &object);
+Json of(const QMap<QString, QString> &table);
 
 }

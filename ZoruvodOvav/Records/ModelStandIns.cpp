@@ -19,16 +19,7 @@ using Table = QMap<QString, QString>;
 // Nothing when the text is no such table.
 static std::optional<Table> tableOf(const QByteArray &text)
 {
-    const std::optional<Json> json = JsonText::read(text);
-    if (!json || !json->is_object())
-        return {};
-    Table table;
-    for (const auto &[provider, reference] : json->items()) {
-        if (!reference.is_string())
-            return {};
-        table[QString::fromStdString(provider)] = reference.get<QString>();
-    }
-    return table;
+    return JsonObject::table(JsonText::read(text).value_or(Json()));
 }
 
 QMap<QString, QString> ModelStandIns::all(const QString &file)
@@ -62,11 +53,8 @@ void ModelStandIns::set(const std::optional<QString> &reference, const QString &
         table->remove(provider.toLower());
     if (table->isEmpty())
         return Discard::item(file, false);
-    Json json;
-    for (const auto &[name, standIn] : table->asKeyValueRange())
-        json[name.toStdString()] = standIn;
     Files::makeFolder(folder);
-    Files::write(file, JsonText::pretty(json, JsonText::Slashes::Escaped));
+    Files::write(file, JsonText::pretty(JsonObject::of(*table), JsonText::Slashes::Escaped));
 }
 
 Model ModelStandIns::resolved(const Model &model, const QString &file)

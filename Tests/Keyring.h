@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Platform/Programs.h"
+
+#include <QProcess>
+#include <QTest>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/prctl.h>
+
+// The user's session bus with an open keyring on it, both in the home of the tests.
+class Keyring {
+public:
+    Keyring()
+    {
+        bus_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.remove("DISPLAY"); // so nobody is asked for a password
+        environment.remove("WAYLAND_DISPLAY");
+        bus_.setProcessEnvironment(environment);
+        bus_.setStandardErrorFile(QProcess::nullDevice());
+        const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+        bus_.start("dbus-daemon", {"--session", "--nofork", "--nopidfile", "--address=" + address});
+        const QString socket = address.section('=', 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); })) << "no session bus";
+        Programs::run({.program = "gnome-keyring-daemon", .arguments = {"--unlock", "--components=secrets"}, .input = "password"});
+    }
+    ~Keyring()
+    {
+        bus_.kill(); // and the keyring goes with it
+        bus_.waitForFinished();
+    }
+
+    static void lock()
+    {
+        Programs::run({.program = "dbus-send",
+            .arguments = {"--print-reply", "--dest=org.freedesktop.secrets", "/org/freedesktop/secrets",
+                "org.freedesktop.Secret.Service.Lock", "array:objpath:/org/freedesktop/secrets/collection/login"}});
+    }
+
+    // What another program finds there.
+    static QByteArray lookUp(const QString &service, const QString &account)
+    {
+        return Programs::run({.program = "secret-tool", .arguments = {"lookup", "service", service, "account", account}}).output;
+    }
+    static void store(const QString &service, const QString &account, const QByteArray &secret)
+    {
+        Programs::run(
+            {.program = "secret-tool", .arguments = {"store", "--label=older", "service", service, "account", account}, .input = secret});
+    }
+
+private:
+    QProcess bus_;
+};
