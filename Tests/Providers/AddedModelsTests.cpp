@@ -77,6 +77,25 @@ TEST_F(AddedModelsFile, ShowsAChangeByHandAtOnce)
     }
 }
 
+TEST_F(AddedModelsFile, ChoosesForAWishedQuality)
+{
+    hold(R"({"models": [{"model": "a/1", "quality": "economic"}, {"model": "a/2", "quality": "economic"},
+        {"model": "a/3", "default": true}, {"model": "a/4", "quality": "economic", "category": "image"}]})");
+    const auto chosen = [&](std::optional<ModelQuality> quality, const QStringList &usable) {
+        const auto choice = AddedModels::choice(
+            ModelCategory::Text, quality,
+            [&](const QString &reference) { return usable.contains(reference) ? std::optional(reference) : std::nullopt; }, file);
+        return choice ? choice->model + (choice->isAsWanted ? "" : " instead") : "none";
+    };
+    EXPECT_EQ(chosen(ModelQuality::Economic, {"a/1", "a/2", "a/3"}), "a/1");
+    EXPECT_EQ(chosen(ModelQuality::Economic, {"a/2", "a/3"}), "a/2");
+    EXPECT_EQ(chosen(ModelQuality::Economic, {"a/3", "a/4"}), "a/3 instead");
+    EXPECT_EQ(chosen({}, {"a/1", "a/3"}), "a/3");
+    EXPECT_EQ(chosen({}, {"a/1"}), "none");
+    AddedModels::makeDefault("a/2", file);
+    EXPECT_EQ(chosen(ModelQuality::Economic, {"a/1", "a/2"}), "a/2");
+}
+
 TEST(AddedModels, ReadsTheQualityThatAToolAsksFor)
 {
     EXPECT_EQ(AddedModels::quality("Economic"), ModelQuality::Economic);

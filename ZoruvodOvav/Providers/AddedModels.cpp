@@ -194,6 +194,23 @@ std::optional<AddedModel> AddedModels::defaultModel(ModelCategory category, cons
     return {};
 }
 
+QList<AddedModels::Candidate> AddedModels::candidates(
+    ModelCategory category, const std::optional<ModelQuality> &quality, const QString &file)
+{
+    const std::optional<AddedModel> usual = defaultModel(category, file);
+    if (usual && usual->provider == CloudInference::text().provider)
+        return {{usual->reference(), true}};
+    QList<AddedModel> wished = quality ? all(file) : QList<AddedModel>();
+    wished.removeIf([&](const AddedModel &model) { return model.category != category || model.quality != *quality; });
+    std::ranges::stable_partition(wished, &AddedModel::isDefault);
+    QList<Candidate> candidates;
+    for (const AddedModel &model : wished)
+        candidates.append({model.reference(), true});
+    if (usual)
+        candidates.append({usual->reference(), !quality});
+    return candidates;
+}
+
 QList<Model> AddedModels::joined(const QList<Model> &models, const QString &file)
 {
     QList<Model> joined = models;

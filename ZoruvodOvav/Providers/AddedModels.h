@@ -38,6 +38,31 @@ void decline(const QString &reference, const QString &file = AddedModels::file()
 // The permission rules by which the added models make pictures, clips and music without being asked about.
 QStringList allowRules(const QString &file = AddedModels::file());
 
+// The added models to try for a piece of work, by their references: those of the wished quality, then the default. One that the
+// hosted service stands for comes alone.
+struct Candidate {
+    QString reference;
+    bool isAsWanted;
+    bool operator==(const Candidate &) const = default;
+};
+QList<Candidate> candidates(ModelCategory category, const std::optional<ModelQuality> &quality, const QString &file = AddedModels::file());
+
+// The model that the work runs on: the first candidate that is `known`, a function from a reference to a model of whatever kind.
+template <class Kind>
+struct Choice {
+    Kind model;
+    bool isAsWanted;
+};
+template <class Known, class Kind = typename std::invoke_result_t<Known, QString>::value_type>
+std::optional<Choice<Kind>> choice(
+    ModelCategory category, const std::optional<ModelQuality> &quality, Known known, const QString &file = AddedModels::file())
+{
+    for (const Candidate &candidate : candidates(category, quality, file))
+        if (const std::optional<Kind> model = known(candidate.reference))
+            return Choice<Kind>{*model, candidate.isAsWanted};
+    return {};
+}
+
 // The quality that a tool call asked for; nothing for the user's default. Fails for any other text.
 std::optional<ModelQuality> quality(const QString &asked);
 // What the tool answers when the user has no such model.
