@@ -1,0 +1,97 @@
+#include "Records/Spending.h"
+
+#include "Formats/PathPattern.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+#include "Records/UsageRecord.h"
+
+#include <QMap>
+#include <cmath>
+#include <mutex>
+
+namespace {
+
+using Amounts = QMap<QString, double>;
+struct Kept {
+    Amounts limits;
+    Amounts spent;
+};
+
+}
+
+static Amounts amounts(const Json &file, const char *name)
+{
+    Amounts amounts;
+    if (const Json *object = JsonObject::member(file, name); object && object->is_object())
+        for (const auto &[key, value] : object->items())
+            if (value.is_number())
+                amounts[QString::fromStdString(key)] = value.get<double>();
+    return amounts;
+}
+
+// Nothing when there is a file that can't be understood.
+static std::optional<Kept> read(const QString &file)
+{
+    try {
+        const std::optional<QByteArray> contents = Files::read(file);
+        if (!contents)
+            return Kept();
+        const std::optional<Json> json = JsonText::read(*contents);
+        if (!json || !json->is_object())
+            return {};
+        return Kept{amounts(*json, "limits"), amounts(*json, "spent")};
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+static QByteArray text(const Amounts &amounts)
+{
+    QByteArrayList lines;
+    for (const auto &[key, value] : amounts.asKeyValueRange()) {
+        QByteArray number = QByteArray::number(value, 'f', 4);
+        while (number.endsWith('0') && number.at(number.size() - 2) != '.')
+            number.chop(1);
+        lines.append("    " + JsonText::compact(Json(key)) + ": " + number);
+    }
+    return lines.join(",\n");
+}
+
+static QString dollars(double amount)
+{
+    return '$' + QString::number(std::round(amount * 100) / 100, 'f', 2);
+}
+
+QString Spending::amount(double amount)
+{
+    return amount < 0.01 ? "under a cent" : "about " + dollars(amount);
+}
+
+std::optional<QString> Spending::refusal(double cost, const QString &key, const QString &file)
+{
+    const Kept kept = read(file).value_or(Kept());
+    const double spent = kept.spent.value(key);
+    if (!kept.limits.contains(key) || kept.limits[key] + 0.0001 >= cost + spent)
+        return {};
+    return "This would cost " + amount(cost) + ", and " + dollars(spent) + " of the " + dollars(kept.limits[key]) +
+        " the user allows for " + key + " is spent. It wasn't made. Say so to the user, who can raise the limit in " +
+        PathPattern::abbreviated(file) + ".";
+}
+
+void Spending::add(double cost, const QString &key, const QString &kind, const QString &file)
+{
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    if (cost > 0)
+        UsageRecord{file.section('/', 0, -2) + "/usage.jsonl"}.add(
+            {.at = QDateTime::currentDateTimeUtc(), .kind = kind, .model = key, .cost = cost});
+    std::optional<Kept> kept = read(file);
+    if (!kept)
+        return; // the limits in it are the user's: they must not be lost
+    kept->spent[key] += cost;
+    try {
+        Files::write(file, "{\n  \"limits\": {\n" + text(kept->limits) + "\n  },\n  \"spent\": {\n" + text(kept->spent) + "\n  }\n}\n");
+    } catch (const Failure &) {
+    }
+}

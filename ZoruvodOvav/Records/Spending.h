@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+
+// The most that the user allows to be spent on each model that is paid by the piece, and what was spent so far: "spending.json".
+namespace Spending {
+
+// "about $0.04", "under a cent"
+QString amount(double dollars);
+
+// Why this cost may not be spent on the model; nothing when it may.
+std::optional<QString> refusal(double cost, const QString &key, const QString &file);
+
+// Counts a cost, and notes it in the usage log beside the file.
+void add(double cost, const QString &key, const QString &kind, const QString &file);
+
+}
