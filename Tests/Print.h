@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QString>
-#include <ostream>
+#include <QtCore>
+#include <gtest/gtest.h>
 
-// How a failed test shows a text.
+// Every test file begins with this. How a failed test shows a text:
 inline void PrintTo(const QString &text, std::ostream *out)
 {
     *out << '"' << text.toStdString() << '"';
