@@ -6,6 +6,7 @@
 #include "Records/Keys.h"
 
 #undef signals // GLib has members of this name
+#include <QStringDecoder>
 #include <libsecret/secret.h>
 
 using Table = QMap<QString, QString>;
