@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Sessions/SavedSession.h"
+#include "Sessions/TeamSeat.h"
+#include "Tools/ToolContext.h"
+
+class Session;
+struct ChatRecord;
+
+// What makes a session the one chat that an agent carries on for as long as it works with the user, or its seat in a group chat.
+struct MainChat {
+    QString folder; // the chat's own
+    std::optional<QString> inbox; // where the agent's other sessions leave reports; a seat has none
+    std::optional<TeamSeat> seat;
+
+    // All that was ever said here.
+    ChatRecord record() const;
+};
+
+namespace MainChats {
+
+inline constexpr auto id = "main"; // of every such session
+inline constexpr auto title = "Main chat";
+inline constexpr qint64 foldAt = 150'000; // tokens
+inline constexpr qint64 keep = 50'000; // tokens that stay word for word
+inline constexpr std::chrono::seconds gap = std::chrono::hours(1); // of silence, after which the agent is told the time
+
+// Where an agent's main chat lies: "chat" beside its record.
+QString folder(const Agent &agent);
+ChatRecord record(const Agent &agent);
+// Nothing when there is none yet, or it can't be read.
+std::optional<SessionInfo> info(const Agent &agent);
+
+// Leaves a report, which the agent reads with the user's next prompt. Never fails.
+void report(const QString &text, const QString &from, const Agent &agent);
+
+// The agent's main chat, as it was left. `folder` is where it works when the agent has no folder of its own.
+std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(const Model &)> &apiKey, const ToolContext &context,
+    const std::optional<QString> &folder = {});
+// The same kept in another place: the agent's seat in a group chat.
+std::shared_ptr<Session> open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
+    const std::function<QString(const Model &)> &apiKey, const ToolContext &context, const std::optional<QString> &folder = {});
+
+}

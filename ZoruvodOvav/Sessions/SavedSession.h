@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+#include "Providers/ToolStep.h"
+#include "Sessions/Compaction.h"
+
+// What lists show of a saved chat.
+struct SessionInfo {
+    Q_GADGET
+    FIELD(QString, id)
+    FIELD(QString, title)
+    FIELD(QString, agent) // its handle; empty for a chat without an agent
+    FIELD(QString, providerName)
+    FIELD(QString, model) // as its provider names it
+    FIELD(QString, folder)
+    FIELD(QDateTime, created)
+    FIELD(QDateTime, updated)
+    FIELD(QString, project) // its handle, or empty
+public:
+    bool operator==(const SessionInfo &) const = default;
+};
+
+// A session as its file holds it.
+struct SavedSession {
+    SessionInfo info{};
+    QString instructions{};
+    qint64 contextTokens = 0;
+    QStringList skills{}; // the loaded ones, in the order of loading
+    QMap<QString, QString> asked{}; // by the handles of the agents that it asked, their sessions
+    bool readOutsideContent = false;
+    bool readPrivateContent = false;
+    QStringList allowed{}; // the rules that hold for the rest of the session
+    QList<std::optional<QDateTime>> times{}; // when each entry of the transcript was said
+    QList<Compaction::Mark> marks{};
+    QList<ToolStep> steps{};
+    QList<Json> history{}; // the provider's own
+    std::optional<Files::Stamp> stamp{}; // the state of the file that it was read from
+
+    // Fails when the file can't be read or isn't a saved session.
+    static SavedSession read(const QString &file);
+    QByteArray data() const;
+};
