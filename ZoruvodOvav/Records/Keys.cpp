@@ -6,6 +6,8 @@
 #include "Providers/Cloud/CloudRouting.h"
 #include "Providers/Providers.h"
 
+#include <QFile>
+
 using Table = QMap<QString, QString>;
 
 static Table tableIn(const QString &file)
