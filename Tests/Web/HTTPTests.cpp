@@ -131,7 +131,7 @@ struct EventStream {
     void read(const LocalServer &server, const HTTP::Pauses &pauses = {})
     {
         reply = HTTP::postJSONEvents(
-            server.url(), {{"accept", "text/plain"}}, Json{{"b", 1}, {"a", 2}}, HTTP::session(), pauses,
+            server.url(), {{"accept", "text/plain"}}, R"({"b":1,"a":2})", HTTP::session(), pauses,
             [this](const QString &sentence) { heard.append(sentence); }, [this] { heard.append("restart"); },
             [this](const Json &event) { heard.append(QString::fromStdString(event.dump())); });
     }

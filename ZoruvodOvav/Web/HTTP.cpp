@@ -145,13 +145,14 @@ static void readEvents(HTTPExchange &exchange, const std::function<void(const Js
     take(lines.rest());
 }
 
-HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const Json &body, HTTPSession &session, const Pauses &pauses,
-    const RetryReport &onRetry, const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent)
+HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session,
+    const Pauses &pauses, const RetryReport &onRetry, const std::function<void()> &onRestart,
+    const std::function<void(const Json &)> &onEvent)
 {
     HTTPRequest request{.url = url,
         .method = "POST",
         .headers = {{"Content-Type", "application/json"}, {"Accept", "text/event-stream"}},
-        .body = JsonText::ordered(body),
+        .body = body,
         .silence = 60s};
     for (const auto &[name, value] : headers)
         request.headers[name] = value;

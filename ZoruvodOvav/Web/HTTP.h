@@ -22,9 +22,9 @@ using RetryReport = std::function<void(const QString &)>;
 HTTPReply send(const HTTPRequest &request, HTTPSession &session, const Pauses &pauses,
     std::optional<std::chrono::milliseconds> resendOnlyWithin = {}, const RetryReport &onRetry = {});
 
-// Posts a JSON object and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
+// Posts a JSON text and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
 // that breaks off is asked for again, from its first event, after `onRestart`; without `onRestart` it is not.
-HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const Json &body, HTTPSession &session, const Pauses &pauses,
+HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session, const Pauses &pauses,
     const RetryReport &onRetry, const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
 
 // A page of the internet, for reading. A redirect that leaves the site, or leads to this machine or the local network, is the
