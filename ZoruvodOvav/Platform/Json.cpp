@@ -147,6 +147,20 @@ std::optional<bool> JsonObject::boolean(const Json &object, const char *name)
     return value && value->is_boolean() ? std::optional(value->get<bool>()) : std::nullopt;
 }
 
+const Json &JsonObject::list(const Json &object, const char *name)
+{
+    static const Json none = Json::array();
+    const Json *value = member(object, name);
+    return value && value->is_array() ? *value : none;
+}
+
+const Json &JsonObject::object(const Json &object, const char *name)
+{
+    static const Json none = Json::object();
+    const Json *value = member(object, name);
+    return value && value->is_object() ? *value : none;
+}
+
 std::optional<QStringList> JsonObject::texts(const Json &object, const char *name)
 {
     const Json *value = member(object, name);

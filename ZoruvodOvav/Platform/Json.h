@@ -40,6 +40,11 @@ std::optional<QString> text(const Json &object, const char *name);
 std::optional<double> number(const Json &object, const char *name);
 std::optional<qint64> integer(const Json &object, const char *name);
 std::optional<bool> boolean(const Json &object, const char *name);
+// The member when it is a list or an object, else an empty one.
+const Json &list(const Json &object, const char *name);
+const Json &object(const Json &object, const char *name);
+const Json &list(const Json &&, const char *) = delete; // it would be gone at once
+const Json &object(const Json &&, const char *) = delete;
 // The texts of a list of texts; nothing when it holds anything else.
 std::optional<QStringList> texts(const Json &object, const char *name);
 

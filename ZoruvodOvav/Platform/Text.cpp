@@ -100,6 +100,11 @@ QStringList Text::characters(const QString &text)
     return characters;
 }
 
+QStringList Text::words(const QString &text)
+{
+    return text.simplified().split(' ', Qt::SkipEmptyParts);
+}
+
 QString Text::shortened(const QString &text, qsizetype most, const QString &ellipsis)
 {
     return isLongerThan(text, most) ? first(text, most) + ellipsis : text;

@@ -17,6 +17,9 @@ QString withoutFirst(const QString &text, qsizetype count);
 
 QStringList characters(const QString &text);
 
+// What stands between white space.
+QStringList words(const QString &text);
+
 // The text when it is short enough, else its first `most` characters and the ellipsis.
 QString shortened(const QString &text, qsizetype most, const QString &ellipsis = "…");
 

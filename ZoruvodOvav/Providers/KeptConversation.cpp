@@ -38,11 +38,16 @@ void KeptConversation::rewind(qsizetype count)
     messages_.resize(std::clamp<qsizetype>(count, 0, messages_.size()));
 }
 
+Json KeptConversation::readBack(const Message &message)
+{
+    return Json::parse(message.json.begin(), message.json.end());
+}
+
 QList<Json> KeptConversation::history() const
 {
     QList<Json> history;
     for (const Message &message : messages())
-        history.append(Json::parse(message.json.begin(), message.json.end()));
+        history.append(readBack(message));
     return history;
 }
 
@@ -63,6 +68,15 @@ QList<TranscriptEntry> KeptConversation::transcript() const
 qsizetype KeptConversation::transcriptCount() const
 {
     return std::ranges::count_if(messages(), [](const Message &message) { return message.shown.has_value(); });
+}
+
+Json KeptConversation::last(const std::function<bool(const Json &)> &isMeant) const
+{
+    const QList<Message> history = messages();
+    for (auto message = history.crbegin(); message != history.crend(); ++message)
+        if (Json read = readBack(*message); isMeant(read))
+            return read;
+    return {};
 }
 
 QByteArray KeptConversation::written(const QByteArray &before, const QByteArray &after) const

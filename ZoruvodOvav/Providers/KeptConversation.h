@@ -24,6 +24,9 @@ protected:
     void append(const QList<Json> &messages);
     void replaceFirst(qsizetype count, const QList<Json> &messages);
 
+    // The newest message that is meant; null when there is none.
+    Json last(const std::function<bool(const Json &)> &isMeant) const;
+
     // The history as one JSON list, between two other pieces of a text.
     QByteArray written(const QByteArray &before = {}, const QByteArray &after = {}) const;
 
@@ -33,6 +36,7 @@ private:
         std::optional<TranscriptEntry> shown;
     };
     QList<Message> kept(const QList<Json> &messages) const;
+    static Json readBack(const Message &message);
     QList<Message> messages() const;
 
     const Shown shown_;

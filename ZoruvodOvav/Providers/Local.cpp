@@ -30,11 +30,6 @@ auto local = Providers::models() | std::views::filter(&Model::isLocal);
 
 A closing paragraph. Local models aren't in the harness yet; when they are, they'll answer here.)";
 
-static QStringList wordsOf(const QString &text)
-{
-    return text.simplified().split(' ', Qt::SkipEmptyParts);
-}
-
 static QString counted(qsizetype count, const QString &thing)
 {
     return QString::number(count) + ' ' + thing + (count == 1 ? "" : "s");
@@ -71,7 +66,7 @@ public:
     {
         static const QRegularExpression noLetter("\\P{L}+");
         append({Json{{"role", "user"}, {"text", prompt}}});
-        const QStringList words = wordsOf(prompt), keywords = prompt.toLower().split(noLetter);
+        const QStringList words = Text::words(prompt), keywords = prompt.toLower().split(noLetter);
         if (keywords.contains("fail"))
             return {.http = {.status = 503, .body = R"({"error": {"message": "The placeholder was asked to fail."}})"}};
         if (const std::optional<ToolCall> call = toolCall(prompt)) {
@@ -119,7 +114,7 @@ private:
         static const QList<Request> requests{
             {"read", "read_file", "path"}, {"view", "view_image", "path"}, {"run", "run_terminal_command", "command"}};
         const QString lower = prompt.toLower();
-        const QStringList words = wordsOf(prompt), lowerWords = wordsOf(lower);
+        const QStringList words = Text::words(prompt), lowerWords = Text::words(lower);
         for (const Request &request : requests) {
             const QStringList rest = words.mid(lowerWords.indexOf(request.word) + 1);
             if (lowerWords.contains(request.word) && !rest.isEmpty() && tools_.contains(request.tool))

@@ -1,15 +1,21 @@
 #include "Providers/Providers.h"
 
 #include "Providers/AddedModels.h"
+#include "Providers/Anthropic.h"
 #include "Providers/Cloud/CloudInference.h"
+#include "Providers/Google.h"
 #include "Providers/Local.h"
+#include "Providers/OpenAI.h"
 
 #include <algorithm>
 
 const QList<const Provider *> &Providers::all()
 {
+    static const OpenAI openAI;
+    static const Anthropic anthropic;
+    static const Google google;
     static const Local local;
-    static const QList<const Provider *> all{&local};
+    static const QList<const Provider *> all{&openAI, &anthropic, &google, &local};
     return all;
 }
 

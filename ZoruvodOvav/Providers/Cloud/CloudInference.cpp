@@ -8,6 +8,12 @@ const Model &CloudInference::text()
     return model;
 }
 
+const ImageModel &CloudInference::image()
+{
+    static const ImageModel model{"pellar-cloud", "pellar-image", "Pellar Cloud Image", "Text to PNG", ModelQuality::Standard};
+    return model;
+}
+
 std::unique_ptr<ProviderConversation> CloudInference::conversation(
     const QString &, const Model &, const QList<ToolDefinition> &, const QString &, const QList<Json> &) const
 {

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "Providers/ImageRequest.h"
 #include "Providers/Provider.h"
 
 // The models that the maker hosts. They are reached through the account's route and need no key.
 class CloudInference : public Provider {
 public:
     static const Model &text();
+    static const ImageModel &image();
 
     QString name() const override { return "pellar-cloud"; }
     QString keyName() const override { return {}; }

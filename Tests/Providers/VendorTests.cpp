@@ -1,0 +1,241 @@
+#include "LocalServer.h"
+#include "Platform/Files.h"
+#include "Platform/Preferences.h"
+#include "Providers/Prices.h"
+#include "Providers/Providers.h"
+
+#include <gtest/gtest.h>
+
+// A vendor whose API is played by a local server.
+struct Vendor {
+    Vendor(const QString &provider, LocalServer::Answer answer) : name(provider), server(std::move(answer))
+    {
+        Preferences::shared().set("address." + name, server.origin());
+    }
+    ~Vendor() { Preferences::shared().remove("address." + name); }
+
+    std::unique_ptr<ProviderConversation> chat(const QList<Json> &history = {}) const
+    {
+        const Provider &provider = *Providers::named(name);
+        const ToolDefinition tool{"write_file", "Writes a file.", R"({"type":"object","properties":{"path":{"type":"string"}}})"};
+        return provider.conversation("key", provider.models().first(), {tool}, "Be brief.", history);
+    }
+    Json request(qsizetype number) const { return Json::parse(server.requests().at(number).body.toStdString()); }
+
+    const QString name;
+    const LocalServer server;
+};
+
+static QByteArray recorded(const QString &name)
+{
+    return Files::read(SOURCE_FOLDER "/Tests/Providers/Streams/" + name + ".txt").value();
+}
+
+static QByteArray events(const QList<Json> &events)
+{
+    QByteArray stream;
+    for (const Json &event : events)
+        stream += "data: " + JsonText::ordered(event) + "\n\n";
+    return stream;
+}
+
+static const OnUpdate ignore = [](const ProviderUpdate &) {};
+
+// What a chat shows of a reply while it streams. One that is asked for again begins anew.
+struct Shown {
+    QString text, thinking;
+    QStringList steps;
+
+    void operator()(const ProviderUpdate &update)
+    {
+        if (const auto *piece = std::get_if<ProviderUpdate::Text>(&update.what))
+            text += piece->piece;
+        else if (const auto *thought = std::get_if<ProviderUpdate::Thinking>(&update.what))
+            thinking += thought->piece;
+        else if (const auto *result = std::get_if<ProviderUpdate::ToolResult>(&update.what))
+            steps.append(result->name + ' ' + result->input + ": " + result->summary);
+        else if (const auto *retrying = std::get_if<ProviderUpdate::Retrying>(&update.what))
+            *this = {{}, {}, steps + QStringList(retrying->sentence)};
+    }
+};
+
+TEST(Vendors, HoldATurnThroughAnOverloadedServiceACutStreamAndARefusal)
+{
+    struct Case {
+        QString name, text, thinking, search;
+    };
+    for (const Case &wanted : QList<Case>{
+             {"anthropic", "I'll look it up.\n\nIt is 15° in Paris. I'll note it.", "They ask about Paris, so I look it up.", "1 result"},
+             {"openai", "It is 15° in Paris.", "They ask about Paris.\n\nI look it up.", "Searched the web"},
+             {"google", "It is 15° in Paris.", "They ask about Paris, so I look it up.", "1 result"},
+         }) {
+        const QByteArray stream = recorded(wanted.name);
+        const Vendor vendor(wanted.name, [&](const auto &request, auto &client) {
+            if (request.number == 0)
+                return client.reply(529, "busy", {{"Retry-After", "1"}});
+            if (request.number == 3)
+                return client.reply(400, "no");
+            if (request.number != 1)
+                return client.stream(stream);
+            client.beginStream();
+            client.sendPiece(stream.left(stream.size() / 4));
+            client.hangUp();
+        });
+        const auto chat = vendor.chat();
+        Shown shown;
+        const ProviderReply reply = chat->send("How warm is it in Paris?", std::ref(shown));
+        EXPECT_EQ(reply.text, wanted.text);
+        EXPECT_EQ(shown.text, QString(wanted.text).remove("\n\n"));
+        EXPECT_EQ(shown.thinking, wanted.thinking);
+        EXPECT_EQ(shown.steps,
+            (QStringList{"Overloaded, trying again in 1s", "Trying again", "The reply was cut short (connection lost), asking for it again",
+                "WebSearch weather Paris today: " + wanted.search}));
+        EXPECT_EQ(reply.usage, (Usage{3212, 3000, 89}));
+        EXPECT_EQ(reply.sources, (QList<Source>{{"Weather in Paris", "https://weather.example/paris"}}));
+        ASSERT_EQ(reply.toolCalls.size(), 1);
+        EXPECT_EQ(reply.toolCalls[0].name, "write_file");
+        EXPECT_EQ(JsonText::read(reply.toolCalls[0].input.toUtf8()), (Json{{"path", "notes.md"}, {"content", "15°"}}));
+
+        // A refused request leaves its message; after rewinding, the chat goes on.
+        const qsizetype count = chat->historyCount();
+        const QList<ToolResult> results{{reply.toolCalls[0].id, "Written."}};
+        EXPECT_EQ(chat->send(results, ignore).http, (HTTPReply{400, "no"}));
+        EXPECT_EQ(chat->historyCount(), count + 1);
+        chat->rewind(count);
+        EXPECT_EQ(chat->send(results, ignore).text, wanted.text);
+        EXPECT_EQ(chat->transcriptCount(), 3);
+
+        // A chat that was saved and opened again is the same to the vendor, to the byte.
+        const auto saved = JsonText::read(JsonText::pretty(Json(chat->history())));
+        vendor.chat(saved->get<QList<Json>>())->send("Thanks", ignore);
+        chat->send("Thanks", ignore);
+        const auto requests = vendor.server.requests();
+        EXPECT_EQ(requests.at(5).body, requests.at(6).body);
+    }
+}
+
+TEST(Vendors, KeepAFileInTheirOwnForm)
+{
+    const Attachment picture{"~/a.png", Attachment::Kind::Image, "image/png", "PNG"},
+        document{"~/b.pdf", Attachment::Kind::PDF, "application/pdf", "PDF"};
+    const QMap<QString, QByteArray> wanted{
+        {"anthropic", R"json([{"role":"user","content":[{"type":"text","text":"(Attached: ~/a.png)"},
+            {"type":"image","source":{"type":"base64","media_type":"image/png","data":"UE5H"}},{"type":"text","text":"(Attached: ~/b.pdf)"},
+            {"type":"document","source":{"type":"base64","media_type":"application/pdf","data":"UERG"}},{"type":"text","text":"Look"}]},
+            {"role":"user","content":[{"type":"tool_result","tool_use_id":"1","content":[{"type":"text","text":"Seen"},
+            {"type":"image","source":{"type":"base64","media_type":"image/png","data":"UE5H"}}]}]}])json"},
+        {"openai", R"json([{"role":"user","content":[{"type":"input_text","text":"(Attached: ~/a.png)"},
+            {"type":"input_image","image_url":"data:image/png;base64,UE5H","detail":"auto"},{"type":"input_text","text":"(Attached: ~/b.pdf)"},
+            {"type":"input_file","filename":"b.pdf","file_data":"data:application/pdf;base64,UERG"},{"type":"input_text","text":"Look"}]},
+            {"type":"function_call_output","call_id":"1","output":[{"type":"input_text","text":"Seen"},
+            {"type":"input_image","image_url":"data:image/png;base64,UE5H","detail":"auto"}]}])json"},
+        {"google", R"json([{"role":"user","parts":[{"text":"Look"},{"text":"(Attached: ~/a.png)"},
+            {"inlineData":{"mimeType":"image/png","data":"UE5H"}},{"text":"(Attached: ~/b.pdf)"},
+            {"inlineData":{"mimeType":"application/pdf","data":"UERG"}}]},
+            {"role":"user","parts":[{"functionResponse":{"name":"tool","response":{"result":"Seen"},
+            "parts":[{"inlineData":{"mimeType":"image/png","data":"UE5H"}}]}}]}])json"},
+    };
+    for (const auto &[name, history] : wanted.asKeyValueRange()) {
+        const Vendor vendor(name, [](const auto &, auto &client) { client.reply(400); });
+        const auto chat = vendor.chat();
+        chat->send("Look", {picture, document}, ignore);
+        chat->send(QList<ToolResult>{{"1", "Seen", {picture}}}, ignore);
+        EXPECT_EQ(JsonText::compact(chat->history()), JsonText::compact(Json::parse(history.toStdString())));
+        EXPECT_EQ(
+            chat->transcript(), (QList<TranscriptEntry>{{TranscriptEntry::Role::User, "(Attached: ~/a.png)\n(Attached: ~/b.pdf)\nLook"}}));
+    }
+}
+
+TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
+{
+    const QByteArray overloaded = R"({"type":"error","error":{"type":"overloaded_error","message":"Overloaded"}})";
+    const QByteArray plain = R"({"error":{"message":"The reply stream ended before the reply was complete."}})";
+    const QList<std::tuple<QString, QByteArray, QByteArray>> cases{
+        {"anthropic", R"({"type":"message_start","message":{}})", plain},
+        {"anthropic", overloaded, overloaded},
+        {"openai", R"({"type":"response.output_text.delta","delta":"Hel"})", plain},
+        {"openai", overloaded, overloaded},
+        {"google", R"({"candidates":[{"finishReason":"RECITATION"}]})",
+            R"({"error":{"message":"Google ended the reply with nothing in it (RECITATION)."}})"},
+        {"google", R"({"promptFeedback":{"blockReason":"SAFETY"}})",
+            R"({"error":{"message":"Google's filters turned the request down (SAFETY)."}})"},
+    };
+    for (const auto &[name, event, body] : cases) {
+        const Vendor vendor(name, [&](const auto &, auto &client) { client.stream("data: " + event + "\n\n"); });
+        const auto chat = vendor.chat();
+        EXPECT_EQ(chat->send("Hello", ignore).http, (HTTPReply{502, body}));
+        EXPECT_EQ(chat->historyCount(), 1);
+    }
+}
+
+// A message of Anthropic's with one finished text and one that never ended.
+static QByteArray message(const QString &text, const char *stopReason)
+{
+    return events({
+        {{"type", "message_start"}, {"message", {{"usage", {{"input_tokens", 1}}}}}},
+        {{"type", "content_block_start"}, {"index", 0}, {"content_block", {{"type", "text"}, {"text", text}}}},
+        {{"type", "content_block_stop"}, {"index", 0}},
+        {{"type", "content_block_start"}, {"index", 1}, {"content_block", {{"type", "text"}, {"text", "!"}}}},
+        {{"type", "message_delta"}, {"delta", {{"stop_reason", stopReason}}}, {"usage", {{"output_tokens", 2}}}},
+        {{"type", "message_stop"}},
+    });
+}
+
+TEST(Anthropic, GoesOnWithAReplyThatWasPausedOrCutOff)
+{
+    struct Case {
+        QList<const char *> reasons; // why each message stopped; the last holds for all that follow
+        QString text;
+        qsizetype requests, notices;
+    };
+    for (const Case &wanted : QList<Case>{
+             {{"max_tokens", "end_turn"}, "0\n\n1!", 2, 1},
+             {{"max_tokens"}, "0\n\n1\n\n2\n\n3", 4, 3},
+             {{"pause_turn"}, "0!\n\n1!\n\n2!\n\n3!\n\n4!\n\n5!", 6, 0},
+             {{"pause_turn", "pause_turn", "pause_turn", "max_tokens"}, "0!\n\n1!\n\n2!\n\n3", 4, 0},
+         }) {
+        const Vendor vendor("anthropic", [&](const auto &request, auto &client) {
+            client.stream(message(QString::number(request.number), wanted.reasons.value(request.number, wanted.reasons.last())));
+        });
+        const auto chat = vendor.chat();
+        const ProviderReply reply = chat->send("Hello", ignore);
+        EXPECT_EQ(reply.text, wanted.text);
+        EXPECT_EQ(reply.usage, (Usage{wanted.requests, 0, 2 * wanted.requests}));
+        EXPECT_EQ(vendor.server.requests().size(), wanted.requests);
+        EXPECT_EQ(chat->historyCount(), 1 + wanted.requests + wanted.notices);
+    }
+}
+
+TEST(Anthropic, GivesAFailedContinuationInPlaceOfTheReply)
+{
+    const Vendor vendor("anthropic", [](const auto &request, auto &client) {
+        request.number == 0 ? client.stream(message("Hello", "pause_turn")) : client.reply(400, "no");
+    });
+    const ProviderReply reply = vendor.chat()->send("Hello", ignore);
+    EXPECT_EQ(reply.http, (HTTPReply{400, "no"}));
+    EXPECT_EQ(reply.text, "");
+}
+
+TEST(Google, JoinsOnlyPlainTextAndAnswersCallsByTheirNames)
+{
+    const Json parts =
+        Json::parse(R"([{"text":"a","thought":true},{"text":"b"},{"text":"c"},{"text":"d","thoughtSignature":"s"},{"text":"e"},
+        {"functionCall":{"name":"read_file","args":{}},"thoughtSignature":"t"},{"functionCall":{"name":"write_file","id":"7"}}])");
+    const Vendor vendor("google", [&](const auto &, auto &client) {
+        QList<Json> stream;
+        for (const Json &part : parts)
+            stream.append(Json{{"candidates", Json::array({Json{{"content", {{"parts", Json::array({part})}}}}})}});
+        client.stream(events(stream));
+    });
+    const auto chat = vendor.chat();
+    EXPECT_EQ(chat->send("Hello", ignore).toolCalls, (QList<ToolCall>{{"call-4", "read_file", "{}"}, {"7", "write_file", "{}"}}));
+    const auto reopened = vendor.chat(chat->history());
+    reopened->send(QList<ToolResult>{{"7", "Written."}, {"call-4", "Read."}}, ignore);
+    const QList<Json> history = reopened->history();
+    EXPECT_EQ(JsonText::compact(history[1]["parts"]),
+        R"([{"text":"a","thought":true},{"text":"bc"},{"text":"d","thoughtSignature":"s"},{"text":"e"},)"
+        R"({"functionCall":{"args":{},"name":"read_file"},"thoughtSignature":"t"},{"functionCall":{"id":"7","name":"write_file"}}])");
+    EXPECT_EQ(JsonText::compact(history[2]["parts"]),
+        R"([{"functionResponse":{"id":"7","name":"write_file","response":{"result":"Written."}}},)"
+        R"({"functionResponse":{"name":"read_file","response":{"result":"Read."}}}])");
+}

@@ -1,0 +1,248 @@
+#include "Providers/OpenAI.h"
+
+#include "Providers/KeptConversation.h"
+#include "Providers/Vendors.h"
+
+using JsonObject::integer, JsonObject::list, JsonObject::member, JsonObject::object, JsonObject::text;
+
+static bool isOf(const Json &object, const char *type)
+{
+    return text(object, "type") == type;
+}
+
+static ProviderUpdate searchResult(const Json &item)
+{
+    const bool isDone = text(item, "status") == "completed";
+    const Json &action = object(item, "action");
+    const auto result = [&](const QString &input, const char *done, const char *failed) {
+        return ProviderUpdate{ProviderUpdate::ToolResult{"WebSearch", input, isDone ? done : failed, isDone}};
+    };
+    if (isOf(action, "open_page"))
+        return result(text(action, "url").value_or(""), "Opened the page", "Couldn't open the page");
+    if (isOf(action, "find_in_page"))
+        return result(text(action, "pattern").value_or(""), "Searched the page", "Couldn't search the page");
+    const QStringList queries = JsonObject::texts(action, "queries").value_or(QStringList());
+    return result(text(action, "query").value_or(queries.join("; ")), "Searched the web", "The search failed");
+}
+
+static std::optional<ProviderUpdate> updateOf(const Json &event)
+{
+    const QString type = text(event, "type").value_or(""), delta = text(event, "delta").value_or("");
+    const Json *item = member(event, "item");
+    const bool isSearch = item && isOf(*item, "web_search_call");
+    if (type == "response.output_text.delta" && text(event, "delta"))
+        return ProviderUpdate{ProviderUpdate::Text{delta}};
+    if (type == "response.reasoning_summary_text.delta" && !delta.isEmpty())
+        return ProviderUpdate{ProviderUpdate::Thinking{delta}};
+    if (type == "response.reasoning_summary_part.added" && integer(event, "summary_index").value_or(0) > 0)
+        return ProviderUpdate{ProviderUpdate::Thinking{"\n\n"}};
+    if (type == "response.output_item.added" && isSearch)
+        return ProviderUpdate{ProviderUpdate::ToolCall{"WebSearch", {}}};
+    if (type == "response.output_item.done" && isSearch)
+        return searchResult(*item);
+    return {};
+}
+
+static QString textOf(const Json &items)
+{
+    QStringList texts;
+    for (const Json &item : items)
+        if (isOf(item, "message"))
+            for (const Json &part : list(item, "content"))
+                if (const std::optional<QString> piece = text(part, "text"); piece && isOf(part, "output_text"))
+                    texts.append(*piece);
+    return texts.join("\n\n");
+}
+
+static QList<Source> sourcesIn(const Json &items)
+{
+    QList<Source> sources;
+    for (const Json &item : items) {
+        for (const Json &part : list(item, "content")) {
+            for (const Json &annotation : list(part, "annotations")) {
+                const std::optional<QString> url = text(annotation, "url");
+                if (url && isOf(annotation, "url_citation") && std::ranges::find(sources, *url, &Source::url) == sources.end())
+                    sources.append({text(annotation, "title").value_or(*url), *url});
+            }
+        }
+    }
+    return sources;
+}
+
+static QList<ToolCall> callsIn(const Json &items)
+{
+    QList<ToolCall> calls;
+    for (const Json &item : items) {
+        const std::optional<QString> id = text(item, "call_id"), name = text(item, "name");
+        if (isOf(item, "function_call") && id && name)
+            calls.append({*id, *name, text(item, "arguments").value_or("{}")});
+    }
+    return calls;
+}
+
+static Usage usageIn(const Json &response)
+{
+    const Json &usage = object(response, "usage");
+    return {.input = integer(usage, "input_tokens").value_or(0),
+        .cachedInput = integer(object(usage, "input_tokens_details"), "cached_tokens").value_or(0),
+        .output = integer(usage, "output_tokens").value_or(0)};
+}
+
+static std::string dataURL(const Attachment &attachment)
+{
+    return "data:" + attachment.mediaType.toStdString() + ";base64," + Vendors::base64(attachment);
+}
+
+static Json textPart(const QString &text)
+{
+    return {{"type", "input_text"}, {"text", text}};
+}
+
+static Json picturePart(const Attachment &picture)
+{
+    return {{"type", "input_image"}, {"image_url", dataURL(picture)}, {"detail", "auto"}};
+}
+
+static Json promptItem(const QString &prompt, const QList<Attachment> &attachments)
+{
+    if (attachments.isEmpty())
+        return {{"role", "user"}, {"content", prompt}};
+    Json content = Json::array();
+    for (const Attachment &attachment : attachments) {
+        content.push_back(textPart(Vendors::caption(attachment)));
+        if (attachment.kind == Attachment::Kind::PDF)
+            content.push_back(
+                Json{{"type", "input_file"}, {"filename", attachment.path.section('/', -1)}, {"file_data", dataURL(attachment)}});
+        else
+            content.push_back(picturePart(attachment));
+    }
+    content.push_back(textPart(prompt));
+    return {{"role", "user"}, {"content", content}};
+}
+
+static Json resultItem(const ToolResult &result)
+{
+    Json item = {{"type", "function_call_output"}, {"call_id", result.id}, {"output", result.output}};
+    if (result.pictures.isEmpty())
+        return item;
+    item["output"] = Json::array({textPart(result.output)});
+    for (const Attachment &picture : result.pictures)
+        item["output"].push_back(picturePart(picture));
+    return item;
+}
+
+static std::optional<TranscriptEntry> shown(const Json &item)
+{
+    using Role = TranscriptEntry::Role;
+    const std::optional<QString> role = text(item, "role"), content = text(item, "content");
+    if (role && content)
+        return TranscriptEntry{role == "user" ? Role::User : Role::Model, *content};
+    if (role == "user" && member(item, "content")) {
+        QStringList lines;
+        for (const Json &part : list(item, "content"))
+            if (const std::optional<QString> line = text(part, "text"); line && isOf(part, "input_text"))
+                lines.append(*line);
+        return TranscriptEntry{Role::User, lines.join('\n')};
+    }
+    const QString reply = textOf(Json::array({item}));
+    return reply.isEmpty() ? std::nullopt : std::optional(TranscriptEntry{Role::Model, reply});
+}
+
+// All of a request but its items.
+static Json settings(const Model &model, const QList<ToolDefinition> &tools, const QString &instructions)
+{
+    Json offered = Json::array();
+    for (const ToolDefinition &tool : tools)
+        offered.push_back(Json{{"type", "function"}, {"name", tool.name}, {"description", tool.description},
+            {"parameters", tool.inputSchemaObject()}, {"strict", tool.strict}});
+    offered.push_back(Json{{"type", "web_search"}});
+    return {
+        {"model", model.id},
+        {"instructions", instructions},
+        {"stream", true},
+        {"tools", offered},
+        {"reasoning", {{"summary", "auto"}}},
+    };
+}
+
+namespace {
+
+class OpenAIConversation : public KeptConversation {
+public:
+    OpenAIConversation(const QString &apiKey, const Json &settings, const QList<Json> &history) :
+        KeptConversation(history, shown), headers_{{"Authorization", "Bearer " + apiKey}},
+        settings_(JsonText::ordered(settings).chopped(1) + R"(,"input":)")
+    {
+    }
+
+    ProviderReply send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate) override
+    {
+        append({promptItem(prompt, attachments)});
+        return request(onUpdate);
+    }
+
+    ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) override
+    {
+        QList<Json> items;
+        for (const ToolResult &result : toolResults)
+            items.append(resultItem(result));
+        append(items);
+        return request(onUpdate);
+    }
+
+    void replaceHistory(qsizetype count, const QString &prompt, const QString &reply) override
+    {
+        replaceFirst(count, {Json{{"role", "user"}, {"content", prompt}}, Json{{"role", "assistant"}, {"content", reply}}});
+    }
+
+private:
+    ProviderReply request(const OnUpdate &onUpdate)
+    {
+        Json response; // when it is whole
+        std::optional<Json> failure;
+        const HTTPReply http = Vendors::stream(
+            Vendors::address("openai", "/v1/responses"), headers_, written(settings_, "}"), onUpdate,
+            [&] {
+                response = {};
+                failure = {};
+            },
+            [&](const Json &event) {
+                if (isOf(event, "response.completed") || isOf(event, "response.incomplete"))
+                    response = object(event, "response");
+                else if (isOf(event, "response.failed") || isOf(event, "error"))
+                    failure = event;
+                else if (const std::optional<ProviderUpdate> update = updateOf(event))
+                    onUpdate(*update);
+            });
+        if (!http.isSuccess())
+            return {.http = http};
+        const Json *output = member(response, "output");
+        if (!output || !output->is_array())
+            return ProviderReply::streamFailed(failure);
+        append(QList<Json>(output->begin(), output->end()));
+        return {.http = {http.status, JsonText::ordered(response)},
+            .text = textOf(*output),
+            .sources = sourcesIn(*output),
+            .usage = usageIn(response),
+            .toolCalls = callsIn(*output)};
+    }
+
+    const HTTPHeaders headers_;
+    const QByteArray settings_;
+};
+
+}
+
+QList<Model> OpenAI::models() const
+{
+    return {
+        {.provider = name(), .id = "gpt-6.1-sol", .name = "GPT-6.1 Sol", .contextWindow = 922'000},
+        {.provider = name(), .id = "gpt-6-luna", .name = "GPT-6 Luna", .contextWindow = 922'000},
+    };
+}
+
+std::unique_ptr<ProviderConversation> OpenAI::conversation(const QString &apiKey, const Model &model, const QList<ToolDefinition> &tools,
+    const QString &instructions, const QList<Json> &history) const
+{
+    return std::make_unique<OpenAIConversation>(apiKey, settings(model, tools, instructions), history);
+}

@@ -1,0 +1,34 @@
+#include "Providers/Vendors.h"
+
+#include "Platform/Preferences.h"
+#include "Web/HTTP.h"
+
+QUrl Vendors::address(const QString &provider, const QString &path)
+{
+    static const QMap<QString, QString> usual{
+        {"anthropic", "https://api.anthropic.com"},
+        {"google", "https://generativelanguage.googleapis.com"},
+        {"openai", "https://api.openai.com"},
+        {"xai", "https://api.x.ai"},
+    };
+    const QString chosen = Preferences::shared().text("address." + provider);
+    return QUrl((chosen.isEmpty() ? usual.value(provider) : chosen) + path);
+}
+
+HTTPReply Vendors::stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
+    const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent)
+{
+    return HTTP::postJSONEvents(
+        url, headers, body, HTTP::session(), HTTP::retryPauses,
+        [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, onRestart, onEvent);
+}
+
+QString Vendors::caption(const Attachment &attachment)
+{
+    return "(Attached: " + attachment.path + ')';
+}
+
+std::string Vendors::base64(const Attachment &attachment)
+{
+    return attachment.data.toBase64().toStdString();
+}

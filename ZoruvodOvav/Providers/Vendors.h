@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Providers/Provider.h"
+#include "Web/HTTPSession.h"
+
+// What the conversations with the vendors' own APIs share.
+namespace Vendors {
+
+// Where a vendor's API answers. With the preference "address.<provider>" a gateway takes the vendor's place.
+QUrl address(const QString &provider, const QString &path);
+
+// Posts the JSON text and hands over each event of the reply. `onRestart` comes before the events of a reply that was cut short
+// come anew.
+HTTPReply stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
+    const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
+
+// The line that tells a model which file comes with it.
+QString caption(const Attachment &attachment);
+std::string base64(const Attachment &attachment);
+
+}
