@@ -238,9 +238,10 @@ std::optional<Model> AddedModels::defaultChat(const QString &file)
 
 void AddedModels::add(const AddedModel &model, const QString &file)
 {
-    if (model.provider == CloudInference::text().provider)
-        return;
     AddedModel added = model;
+    added.provider = model.provider.toLower();
+    if (added.provider == CloudInference::text().provider)
+        return;
     added.notes = model.notes.trimmed();
     added.name = model.name.trimmed();
     if (added.name.isEmpty())

@@ -91,7 +91,7 @@ static QList<ListedModel> anthropicModels(const QString &apiKey, HTTPSession &se
                 .name = text(entry, "display_name").value_or(id),
                 .inputs = inputs,
                 .contextWindow = contextWindow(entry, "max_input_tokens"),
-                .made = made.toMSecsSinceEpoch() > 0 ? std::optional(made) : std::nullopt});
+                .made = made.isValid() && made.toMSecsSinceEpoch() > 0 ? std::optional(made) : std::nullopt});
         }
         const std::optional<QString> last = text(page, "last_id");
         if (!JsonObject::boolean(page, "has_more").value_or(false) || !last)
