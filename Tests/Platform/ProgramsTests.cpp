@@ -48,6 +48,7 @@ TEST(Programs, FailWhenTheyCannotStart)
 {
     EXPECT_THROW(Programs::run({.program = "no-such-program"}), Failure);
     EXPECT_THROW(Programs::run({.program = "true", .folder = "/no/such/folder"}), Failure);
+    EXPECT_THROW(Programs::run({.program = "echo", .arguments = {QString("a") + QChar() + "b"}}), Failure);
 }
 
 TEST(Programs, AreTimedOutEvenWhenTheyEndProperly)

@@ -116,6 +116,8 @@ pid_t spawn(const ProgramCommand &command, int input, int output, int errors)
     if (!command.folder.isEmpty())
         ::posix_spawn_file_actions_addchdir_np(&settings.files, command.folder.toUtf8().constData());
 
+    if (command.arguments.join("").contains(QChar()))
+        failToStart(command.program, EINVAL); // the system would read the word up to there only
     const SystemTexts words(QStringList(command.program) + command.arguments);
     const SystemTexts environment(environmentWith(command.environment));
     pid_t id = 0;

@@ -95,7 +95,8 @@ void Program::start(const QString &line, const QString &folder, const QMap<QStri
 
 void Program::stop()
 {
-    if (state().processID)
+    const std::lock_guard lock(run_->mutex);
+    if (run_->state.processID)
         run_->stop.request_stop();
 }
 
