@@ -142,6 +142,15 @@ TEST(Archive, SaysWhatItCantUnpack)
     }
 }
 
+TEST(Discard, KeepsInTheTrashWhatItIsAskedTo)
+{
+    const QTemporaryDir root;
+    write(root.filePath("old team/TEAM.md"), "text");
+    Discard::item(root.filePath("old team"), true);
+    EXPECT_EQ(below(root.path()), QStringList());
+    EXPECT_EQ(Files::read(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/old team/TEAM.md"), "text");
+}
+
 TEST(Discard, DeletesAFolderButNotWhatItsLinksLeadTo)
 {
     const QTemporaryDir root;

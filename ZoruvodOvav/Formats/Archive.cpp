@@ -65,14 +65,13 @@ struct Contents {
     void gather(const QString &path, const QString &prefix = {})
     {
         const QFileInfo folder(path);
-        if (around.contains(folder.canonicalFilePath()))
-            return; // a link leads back
         if (!folder.isReadable())
             throw Failure(QString("“%1” couldn't be read.").arg(folder.fileName()));
         around.append(folder.canonicalFilePath());
         for (const QFileInfo &item : QDir(path).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name)) {
             const QString name = prefix + item.fileName();
-            if (item.isDir() && !leavingOut.contains(name)) {
+            const bool leadsBack = item.isSymLink() && around.contains(item.canonicalFilePath());
+            if (item.isDir() && !leavingOut.contains(name) && !leadsBack) {
                 names.append(name);
                 gather(item.filePath(), name + '/');
             } else if (item.isFile() && !name.endsWith(".DS_Store") && item.canonicalFilePath() != destination) {

@@ -78,9 +78,10 @@ QStringList Git::changedFiles(const QString &folder)
     QStringList files;
     const QStringList entries = look({"status", "--porcelain", "-uall", "-z"}, folder).split(QChar(0), Qt::SkipEmptyParts);
     for (qsizetype at = 0; at < entries.size(); ++at) {
-        files.append(entries[at].mid(3)); // behind two letters that tell how it changed
-        if (entries[at].left(2).contains('R'))
-            ++at; // its old path follows
+        const QString how = entries[at].left(2);
+        files.append(entries[at].mid(3));
+        if (how.contains('R') || how.contains('C'))
+            ++at; // the path that it was moved or copied from
     }
     return files;
 }

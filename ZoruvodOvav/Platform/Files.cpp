@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QStandardPaths>
 #include <QStringDecoder>
 #include <cerrno>
 #include <cstring>
@@ -130,6 +131,11 @@ void Files::trash(const QString &path)
 {
     if (!QFileInfo::exists(path) && !QFileInfo(path).isSymLink())
         failFor(path, "moved to the Trash", ENOENT);
+    // Where the user has no Trash and none can be made, Qt would move it into the folder that the program runs in.
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation), trash = data + "/Trash";
+    makeFolder(data);
+    if (::mkdir(QFile::encodeName(trash).constData(), 0700) < 0 && !QFileInfo(trash).isDir())
+        failFor(path, "moved to the Trash", errno);
     if (!QFile::moveToTrash(path))
         throw Failure(QString("“%1” couldn't be moved to the Trash.").arg(QFileInfo(path).fileName()));
 }
