@@ -1,0 +1,30 @@
+#include "Home.h"
+#include "Themes/Fonts.h"
+#include "Themes/Surroundings.h"
+#include "Themes/ThemeChoice.h"
+
+#include <QApplication>
+#include <QQuickView>
+#include <QTest>
+
+// Writes a picture of each page in each theme into the folder that is given.
+int main(int count, char **words)
+{
+    if (count < 2)
+        qFatal("gallery FOLDER");
+    const Home home;
+    QApplication application(count, words);
+    Fonts::use();
+    const QDir folder(words[1]);
+    folder.mkpath(".");
+    ViewEngine engine;
+    QQuickView window(&engine, nullptr);
+    window.setSource(QUrl("qrc:/Gallery/Controls.qml"));
+    window.show();
+    for (const Theme &theme : Theme::all()) {
+        ThemeChoice::shared().setName(theme.name);
+        QTest::qWait(1000);
+        if (!window.grabWindow().save(folder.filePath(theme.name + ".png")))
+            qFatal("no picture could be written into %s", qPrintable(folder.path()));
+    }
+}

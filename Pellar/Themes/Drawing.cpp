@@ -1,0 +1,104 @@
+#include "Themes/Drawing.h"
+
+#include <QPainter>
+#include <QQuickWindow>
+#include <QSGImageNode>
+
+// The picture and the nodes that show it: one, or the left end, the stretched middle and the right end.
+struct PictureNode : QSGNode {
+    std::unique_ptr<QSGTexture> texture;
+    QList<QSGImageNode *> pieces;
+
+    void resize(QQuickWindow *window, int count)
+    {
+        while (pieces.size() < count) {
+            QSGImageNode *piece = window->createImageNode();
+            piece->setFiltering(QSGTexture::Linear);
+            appendChildNode(piece);
+            pieces.append(piece);
+        }
+        while (pieces.size() > count)
+            delete pieces.takeLast();
+    }
+};
+
+Drawing::Drawing(QQuickItem *parent) : QQuickItem(parent)
+{
+    setFlag(ItemHasContents);
+}
+
+void Drawing::redraw()
+{
+    isStale_ = true;
+    update();
+}
+
+void Drawing::geometryChange(const QRectF &now, const QRectF &before)
+{
+    QQuickItem::geometryChange(now, before);
+    if (now.size() == before.size())
+        return;
+    const qreal ends = end().value_or(0) * 2 + 1;
+    if (!end() || now.height() != before.height() || std::min(now.width(), before.width()) < ends)
+        isStale_ = true;
+    update();
+}
+
+void Drawing::itemChange(ItemChange change, const ItemChangeData &data)
+{
+    if (change == ItemDevicePixelRatioHasChanged || change == ItemSceneChange)
+        redraw();
+    QQuickItem::itemChange(change, data);
+}
+
+QSGNode *Drawing::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
+{
+    auto *node = static_cast<PictureNode *>(old);
+    if (width() <= 0 || height() <= 0) {
+        delete node;
+        isStale_ = true;
+        return nullptr;
+    }
+    if (!node) {
+        node = new PictureNode;
+        isStale_ = true;
+    }
+
+    const qreal scale = window()->effectiveDevicePixelRatio();
+    const QMarginsF reach = this->reach();
+    const bool isStretched = end() && width() > *end() * 2 + 1;
+    const QSizeF drawn(isStretched ? *end() * 2 + 1 : width(), height());
+    const QSizeF whole = QRectF({}, drawn).marginsAdded(reach).size();
+    if (isStale_) {
+        QImage image((whole * scale).toSize().expandedTo({1, 1}), QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::transparent);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(scale, scale);
+        painter.translate(reach.left(), reach.top());
+        draw(painter, drawn);
+        painter.end();
+        node->texture.reset(window()->createTextureFromImage(
+            image, QQuickWindow::CreateTextureOptions(QQuickWindow::TextureHasAlphaChannel) | QQuickWindow::TextureCanUseAtlas));
+        isStale_ = false;
+    }
+
+    node->resize(window(), isStretched ? 3 : 1);
+    const QSizeF pixels = node->texture->textureSize();
+    const auto show = [&](int piece, qreal from, qreal to, qreal left, qreal right) {
+        node->pieces[piece]->setTexture(node->texture.get());
+        node->pieces[piece]->setSourceRect(QRectF(from, 0, to - from, pixels.height()));
+        node->pieces[piece]->setRect(QRectF(left, -reach.top(), right - left, pixels.height() / scale));
+    };
+    const qreal left = -reach.left();
+    if (!isStretched) {
+        show(0, 0, pixels.width(), left, left + pixels.width() / scale);
+        return node;
+    }
+    const qreal middle = std::floor(pixels.width() / 2), right = std::round((width() + reach.right()) * scale) / scale;
+    const qreal leftEnd = left + middle / scale, rightEnd = right - (pixels.width() - middle - 1) / scale;
+    show(0, 0, middle, left, leftEnd);
+    show(1, middle, middle + 1, leftEnd, rightEnd);
+    show(2, middle + 1, pixels.width(), rightEnd, right);
+    return node;
+}

@@ -1,0 +1,36 @@
+#include "Themes/Motion.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+
+static constexpr auto portal = "org.freedesktop.portal.Desktop", place = "/org/freedesktop/portal/desktop",
+                      settings = "org.freedesktop.portal.Settings", group = "org.gnome.desktop.interface", key = "enable-animations";
+
+Motion::Motion()
+{
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return;
+    bus.connect(portal, place, settings, "SettingChanged", this, SLOT(hear(QString, QString, QDBusVariant)));
+    QDBusMessage question = QDBusMessage::createMethodCall(portal, place, settings, "Read");
+    question << group << key;
+    auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
+    connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
+        const QDBusPendingReply<QDBusVariant> reply = *answer;
+        if (reply.isValid())
+            hear(group, key, reply.value());
+        answer->deleteLater();
+    });
+}
+
+void Motion::hear(const QString &changedGroup, const QString &changedKey, const QDBusVariant &value)
+{
+    if (changedGroup != group || changedKey != key)
+        return;
+    QVariant enabled = value.variant();
+    if (enabled.canConvert<QDBusVariant>()) // the first answer comes wrapped twice
+        enabled = enabled.value<QDBusVariant>().variant();
+    set_isReduced(!enabled.toBool());
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "Platform/Record.h"
+
+#include <QColor>
+
+// A colour without opacity, its components from 0 to 1.
+struct Shade {
+    Q_GADGET
+    FIELD(double, red)
+    FIELD(double, green)
+    FIELD(double, blue)
+    Q_PROPERTY(QColor colour READ colour)
+public:
+    static Shade of(QRgb colour) { return {qRed(colour) / 255.0, qGreen(colour) / 255.0, qBlue(colour) / 255.0}; }
+    QColor colour(double opacity = 1) const { return QColor::fromRgbF(red, green, blue, opacity); }
+    Shade toward(const Shade &other, double fraction) const;
+    bool operator==(const Shade &) const = default;
+};
+
+// A colour that changes from the top edge of a shape to its bottom edge, or that is full at `end` already.
+struct Ramp {
+    Q_GADGET
+    FIELD(QColor, top)
+    FIELD(QColor, bottom)
+    Q_PROPERTY(double end MEMBER end)
+public:
+    double end = 1;
+    bool operator==(const Ramp &) const = default;
+};
+
+// One of the colour themes of the program.
+struct Theme {
+    Q_GADGET
+    FIELD(QString, name)
+    FIELD(bool, isLight) // dark ink on light grounds
+    FIELD(bool, hasEvenChat) // no glow behind chats
+    FIELD(QColor, accent)
+    FIELD(Ramp, chosen) // the fill of what is chosen
+    FIELD(Ramp, headline)
+    FIELD(Shade, edge) // the corners of a window's background
+    FIELD(Shade, ground) // its main tone
+    FIELD(Shade, glow) // its lit middle
+    FIELD(Shade, panel) // panels and bars
+    FIELD(Shade, rim) // the edges of panels
+    FIELD(Shade, wave) // the texture of the background
+    FIELD(Shade, ink) // text and symbols
+    Q_PROPERTY(QList<QColor> shades READ shades)
+    Q_PROPERTY(QList<QColor> top READ top)
+    Q_PROPERTY(Ramp bar READ bar)
+    Q_PROPERTY(Ramp bevelLine READ bevelLine)
+    Q_PROPERTY(Ramp rimLine READ rimLine)
+    Q_PROPERTY(Ramp deep READ deep)
+    Q_PROPERTY(Ramp heading READ heading)
+    Q_PROPERTY(Ramp glass READ glass)
+public:
+    static const QList<Theme> &all();
+    static const Theme &sky();
+    static const Theme &fallback() { return sky(); }
+    // The theme for a stored name, also one from an earlier version. An unknown name gives the fallback.
+    static const Theme &named(const QString &name);
+
+    // Nine colours for the background of a window: three rows of three.
+    QList<QColor> shades() const { return mesh(glow); }
+    QList<QColor> evenShades() const { return mesh(ground); }
+    QList<QColor> top() const { return shades().mid(0, 3); }
+    Ramp bar() const;
+
+    Ramp bevelLine() const; // the light that falls on an edge
+    Ramp rimLine() const; // the edge itself
+    Ramp deep() const;
+    Ramp heading() const;
+    // A panel's fill, drawn over the window's ground: it covers what lies behind.
+    Ramp glass() const;
+
+    bool operator==(const Theme &) const = default;
+
+private:
+    QList<QColor> mesh(const Shade &middle) const;
+};

@@ -1,0 +1,48 @@
+pragma Singleton
+import QtQuick
+import Pellar.Themes
+
+// What every view draws with. `import Pellar.Themes`, and then:
+//
+//   Words { text: "…"; color: Theme.secondary; font.pixelSize: 12 }    text, in the theme's ink unless it says otherwise
+//   Symbol { name: "folder.fill"; size: 12; weight: Font.Medium }      a symbol, by the names of symbols.tsv
+//   Rectangle { color: Theme.primary(0.08); radius: 7 }                black or white at an opacity, whichever the theme needs
+//   Plate { fill: Theme.glass; line: Theme.rimLine }                   a shape whose fill, edges or shadow are more than one colour
+//   Behavior on x { Spring { response: Motion.selection } }            a movement; at once when the user wants few movements
+//   Behavior on color { Fade { response: Motion.small } }              a change of colour or opacity
+//   ThemeBackground { anchors.fill: parent }                           the background of a window or a chat
+//   Wording.fileBrowser                                                a word that names this system
+//
+// Sizes are logical pixels. Never take a colour from the desktop's palette.
+QtObject {
+    readonly property var values: Surroundings.theme
+    readonly property bool isLight: values.isLight
+
+    // Text and symbols.
+    readonly property color ink: values.ink.colour
+    readonly property color secondary: Qt.alpha(ink, 0.62)
+    readonly property color tertiary: Qt.alpha(ink, 0.42)
+    readonly property color accent: values.accent
+    readonly property color red: isLight ? "#E0352B" : "#FF5B50"
+
+    // Fills and edges that change from top to bottom: for a Plate.
+    readonly property var chosen: values.chosen
+    readonly property var headline: values.headline
+    readonly property var bar: values.bar
+    readonly property var deep: values.deep
+    readonly property var heading: values.heading
+    readonly property var glass: values.glass
+    readonly property var bevelLine: values.bevelLine
+    readonly property var rimLine: values.rimLine
+
+    // Sizes of text.
+    readonly property int caption: 10
+    readonly property int callout: 12
+    readonly property int body: 13
+    readonly property int title: 22
+    readonly property string monospaced: "JetBrains Mono"
+
+    function primary(opacity: real): color {
+        return isLight ? Qt.rgba(0, 0, 0, opacity) : Qt.rgba(1, 1, 1, opacity)
+    }
+}

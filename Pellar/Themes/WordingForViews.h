@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Platform/Wording.h"
+
+#include <QQmlEngine>
+
+// Gives views the words that name the system: Wording.fileBrowser.
+class WordingForViews : public QObject {
+    Q_OBJECT
+    QML_NAMED_ELEMENT(Wording)
+    QML_SINGLETON
+    Q_PROPERTY(QString machine MEMBER machine CONSTANT)
+    Q_PROPERTY(QString desktopApp MEMBER desktopApp CONSTANT)
+    Q_PROPERTY(QString systemName MEMBER systemName CONSTANT)
+    Q_PROPERTY(QString fileBrowser MEMBER fileBrowser CONSTANT)
+    Q_PROPERTY(QString keyKeeper MEMBER keyKeeper CONSTANT)
+    Q_PROPERTY(QString shellName MEMBER shellName CONSTANT)
+    Q_PROPERTY(QString commandKey MEMBER commandKey CONSTANT)
+
+    QString machine = MACHINE;
+    QString desktopApp = DESKTOP_APP;
+    QString systemName = SYSTEM_NAME;
+    QString fileBrowser = FILE_BROWSER;
+    QString keyKeeper = KEY_KEEPER;
+    QString shellName = SHELL_NAME;
+    QString commandKey = COMMAND_KEY;
+};
