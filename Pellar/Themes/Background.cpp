@@ -205,6 +205,7 @@ void Background::show(const QImage &picture)
     picture_ = picture;
     isNew_ = true;
     update();
+    emit pictureChanged();
 }
 
 struct BackgroundNode : QSGNode {

@@ -19,6 +19,9 @@ class Background : public QQuickItem {
 public:
     explicit Background(QQuickItem *parent = nullptr);
 
+    const QImage &picture() const { return picture_; }
+    Q_SIGNAL void pictureChanged();
+
     static QImage paint(const Theme &theme, const Backdrop &backdrop, bool isBehindChat, const QSizeF &size, qreal scale);
 
 protected:

@@ -1,5 +1,6 @@
 #include "Themes/Fonts.h"
 
+#include <QFont>
 #include <QGuiApplication>
 #include <QQuickWindow>
 

@@ -33,6 +33,8 @@ public:
     // The workspace that the window belongs to; undefined in all windows that follow the workspace on screen.
     QVariant boundWorkspace() const { return workspace_ ? QVariant::fromValue(*workspace_) : QVariant(); }
 
+    Q_INVOKABLE Ramp ramp(const QColor &top, const QColor &bottom) const { return {top, bottom}; }
+
 private:
     void follow();
 

@@ -23,7 +23,10 @@ QtObject {
     readonly property color secondary: Qt.alpha(ink, 0.62)
     readonly property color tertiary: Qt.alpha(ink, 0.42)
     readonly property color accent: values.accent
-    readonly property color red: isLight ? "#E0352B" : "#FF5B50"
+    readonly property color red: isLight ? "#E5372C" : "#FF5A4F"
+    readonly property color orange: isLight ? "#E88A00" : "#FF9F2E"
+    readonly property color yellow: isLight ? "#DDAE00" : "#FFD43A"
+    readonly property color green: isLight ? "#1FA74A" : "#3BD16A"
 
     // Fills and edges that change from top to bottom: for a Plate.
     readonly property var chosen: values.chosen
@@ -44,5 +47,10 @@ QtObject {
 
     function primary(opacity: real): color {
         return isLight ? Qt.rgba(0, 0, 0, opacity) : Qt.rgba(1, 1, 1, opacity)
+    }
+
+    // For the fill or the line of a Plate.
+    function ramp(top: color, bottom: color): var {
+        return Surroundings.ramp(top, bottom)
     }
 }

@@ -1,0 +1,99 @@
+import QtQuick
+import Pellar.Themes
+
+// Shows the chosen one of several options and opens a list of all. The owner keeps the choice:
+//   Chooser { name: "Order"; options: ["name", "age"]; title: option => …; chosen: list.order; onChose: option => list.order = option }
+Press {
+    id: chooser
+
+    property var options: []
+    property var title: option => String(option)
+    property var chosen // undefined while nothing is
+    property string placeholder
+    property string name
+    property real listWidth: 180
+    property bool isCompact
+    readonly property string chosenTitle: chosen === undefined || chosen === null ? "" : title(chosen)
+
+    signal chose(var option)
+
+    corner: 7
+    Accessible.role: Accessible.ComboBox
+    Accessible.name: name
+    Accessible.description: chosenTitle || "None"
+    onClicked: list.opened ? list.close() : list.open()
+    Keys.onDownPressed: list.open()
+
+    contentItem: Item {
+        implicitWidth: words.implicitWidth + (chooser.isCompact ? 5 : 16) + chevron.width + 2 * words.x
+        implicitHeight: 28
+        Words {
+            id: words
+            x: chooser.isCompact ? 7 : 10
+            width: chevron.x - x - 2
+            anchors.verticalCenter: parent.verticalCenter
+            text: chooser.chosenTitle || chooser.placeholder
+        }
+        Symbol {
+            id: chevron
+            anchors { right: parent.right; rightMargin: words.x - 2; verticalCenter: parent.verticalCenter }
+            name: "chevron.up.chevron.down"
+            size: 9
+            weight: Font.DemiBold
+            color: Theme.secondary
+        }
+    }
+    background: Box { fill: Qt.alpha(Theme.ink, chooser.isUnderPointer ? 0.09 : 0.05); line: Qt.alpha(Theme.ink, 0.12) }
+
+    Popover {
+        id: list
+        minimumWidth: chooser.listWidth
+        onOpened: {
+            const row = rows.itemAt(chooser.options.findIndex(option => option == chooser.chosen))
+            if (row)
+                row.forceActiveFocus(chooser.visualFocus ? Qt.TabFocusReason : Qt.PopupFocusReason)
+        }
+
+        Column {
+            id: column
+            width: {
+                let widest = chooser.listWidth - 12
+                for (let at = 0; at < rows.count; ++at)
+                    widest = Math.max(widest, rows.itemAt(at).implicitWidth)
+                return widest
+            }
+            spacing: 2
+            Repeater {
+                id: rows
+                model: chooser.options
+                delegate: Press {
+                    id: row
+                    required property var modelData
+                    width: column.width
+                    text: chooser.title(modelData)
+                    isChosen: modelData == chooser.chosen
+                    Accessible.role: Accessible.ListItem
+                    onClicked: {
+                        chooser.chose(modelData)
+                        list.close()
+                    }
+                    contentItem: Item {
+                        implicitWidth: label.implicitWidth + 12 + check.width + 20
+                        implicitHeight: 28
+                        Words { id: label; x: 10; anchors.verticalCenter: parent.verticalCenter; text: row.text }
+                        Symbol {
+                            id: check
+                            anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
+                            name: "checkmark"
+                            size: 11
+                            weight: Font.DemiBold
+                            color: Theme.accent
+                            opacity: row.isChosen ? 1 : 0
+                        }
+                    }
+                    background: Rectangle { radius: 6; color: Qt.alpha(Theme.ink, row.isUnderPointer ? 0.08 : 0) }
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,40 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Themes
+
+// A line of text to fill in.
+T.TextField {
+    id: field
+
+    property bool isPlain // no box around it: it stands in one
+    property string name: placeholderText // what a screen reader says
+
+    implicitWidth: 200
+    implicitHeight: isPlain ? Math.ceil(contentHeight) : 28
+    leftPadding: isPlain ? 0 : 9
+    rightPadding: leftPadding
+    verticalAlignment: TextInput.AlignVCenter
+    font { family: Qt.application.font.family; pixelSize: 13 }
+    color: Theme.ink
+    selectionColor: Qt.alpha(Theme.accent, 0.35)
+    selectedTextColor: Theme.ink
+    placeholderTextColor: Theme.tertiary
+    selectByMouse: true
+    opacity: enabled ? 1 : 0.5
+    Accessible.name: name
+
+    Words {
+        anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }
+        verticalAlignment: Text.AlignVCenter
+        text: field.placeholderText
+        font: field.font
+        color: field.placeholderTextColor
+        visible: field.length === 0 && field.preeditText === ""
+    }
+    TextMenu { editor: field }
+
+    background: Loader {
+        active: !field.isPlain
+        sourceComponent: FieldBox { isFocused: field.activeFocus }
+    }
+}

@@ -1,0 +1,79 @@
+import QtQuick
+import QtQuick.Layouts
+import Pellar.Kit
+import Pellar.Themes
+
+// The frame of a small form: what is put into it are its fields. Escape cancels and Return acts, also from within a field.
+SidebarSurface {
+    id: panel
+
+    property string title
+    property string symbol
+    property string action
+    property bool canAct: true
+    property string trouble
+    default property alias fields: fields.data
+
+    signal cancel()
+    signal act()
+
+    radius: 14
+    implicitWidth: 420
+    implicitHeight: column.implicitHeight
+    width: implicitWidth
+    height: implicitHeight
+    Accessible.role: Accessible.Dialog
+    Accessible.name: title
+
+    // A click beside the fields stays in the panel.
+    MouseArea { anchors.fill: parent }
+
+    Column {
+        id: column
+        width: parent.width
+
+        RowLayout {
+            width: parent.width
+            height: 48
+            spacing: 9
+            Symbol { Layout.leftMargin: 18; name: panel.symbol; color: Theme.secondary }
+            Words { Layout.fillWidth: true; text: panel.title; font { pixelSize: 15; weight: Font.DemiBold } }
+            PanelCloseButton { Layout.rightMargin: 14; onClicked: panel.cancel() }
+        }
+        Rectangle { width: parent.width; height: 1; color: Theme.primary(0.14) }
+        Column {
+            x: 18
+            width: parent.width - 36
+            topPadding: 18
+            bottomPadding: 18
+            spacing: 14
+
+            Column { id: fields; width: parent.width; spacing: 14 }
+            Words {
+                width: parent.width
+                visible: panel.trouble !== ""
+                text: panel.trouble
+                font.pixelSize: Theme.caption
+                color: Theme.red
+                wrapMode: Text.Wrap
+                Accessible.role: Accessible.AlertMessage
+                Accessible.name: text
+            }
+            Row {
+                anchors.right: parent.right
+                topPadding: 12
+                spacing: 8
+                PushButton { text: "Cancel"; isLarge: true; onClicked: panel.cancel() }
+                PushButton {
+                    id: act
+                    text: panel.action
+                    isLarge: true
+                    isProminent: true
+                    enabled: panel.canAct
+                    onClicked: panel.act()
+                    KeyAnswer { key: Qt.Key_Return; onPressed: act.clicked() }
+                }
+            }
+        }
+    }
+}

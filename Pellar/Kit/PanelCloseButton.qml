@@ -1,0 +1,30 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Themes
+
+// The round button in the corner of a panel. The Escape key presses it too.
+Press {
+    id: button
+
+    help: "Close"
+    corner: 12
+    contentItem: Item {
+        implicitWidth: 24
+        implicitHeight: 24
+        Symbol {
+            anchors.centerIn: parent
+            name: "xmark"
+            size: 11
+            weight: Font.DemiBold
+            color: Theme.primary(button.isUnderPointer ? 0.85 : 0.55)
+            Behavior on color { Fade { response: Motion.small } }
+        }
+    }
+    background: Rectangle {
+        radius: 12
+        color: Theme.primary(button.isUnderPointer ? 0.16 : 0.08)
+        Behavior on color { Fade { response: Motion.small } }
+    }
+
+    KeyAnswer { key: Qt.Key_Escape; onPressed: button.clicked() }
+}

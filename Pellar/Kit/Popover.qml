@@ -1,0 +1,64 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Kit
+import Pellar.Themes
+
+// A card that opens at the control that it stands in: below it, or above where there is more room. It closes with a click beside
+// it or the Escape key, scrolls when the window is too small for it, and its buttons are reached with the arrow keys too.
+T.Popup {
+    id: popover
+
+    property real minimumWidth
+    property bool isRightAligned
+    readonly property real gap: 5
+    readonly property real most: parent && parent.Window.window ? parent.Window.window.height - 2 * margins : 0
+    default property alias content: content.data
+
+    width: Math.max(minimumWidth, content.childrenRect.width + leftPadding + rightPadding)
+    height: Math.min(content.childrenRect.height + topPadding + bottomPadding, most)
+    x: isRightAligned && parent ? parent.width - width : 0
+    padding: 6
+    margins: 8
+    focus: true
+    closePolicy: T.Popup.CloseOnPressOutsideParent
+    onAboutToShow: place()
+    onHeightChanged: place()
+
+    function place() {
+        if (!parent)
+            return
+        const top = parent.mapToItem(null, 0, 0).y, below = most + margins - top - parent.height - gap, above = top - gap - margins
+        y = height <= below || below >= above && height > above ? parent.height + gap : -height - gap
+    }
+
+    contentItem: Flickable {
+        contentWidth: width
+        contentHeight: content.childrenRect.height
+        interactive: contentHeight > height
+        clip: interactive
+        boundsBehavior: Flickable.StopAtBounds
+        T.ScrollBar.vertical: ScrollBar { }
+        Keys.onDownPressed: popover.step(true)
+        Keys.onUpPressed: popover.step(false)
+
+        Item {
+            id: content
+            width: parent.width
+            height: childrenRect.height
+            KeyAnswer { key: Qt.Key_Escape; onPressed: popover.close() }
+        }
+    }
+    background: CardSurface { radius: 12 }
+    enter: Transition { Fade { property: "opacity"; from: 0; to: 1; response: Motion.small } }
+    exit: Transition { Fade { property: "opacity"; to: 0; response: Motion.small } }
+
+    function step(isForward) {
+        const from = contentItem.Window.activeFocusItem || contentItem
+        const next = from.nextItemInFocusChain(isForward)
+        if (!next)
+            return
+        next.forceActiveFocus(isForward ? Qt.TabFocusReason : Qt.BacktabFocusReason)
+        const at = next.mapToItem(content, 0, 0).y
+        contentItem.contentY = Math.max(Math.min(contentItem.contentY, at), at + next.height - contentItem.height)
+    }
+}

@@ -1,0 +1,30 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Themes
+
+// A button without a look of its own: it is what is put into `contentItem` and `background`. All buttons begin here.
+T.AbstractButton {
+    id: press
+
+    property string help // what a tooltip and a screen reader say
+    property bool isUnderPointer: hovered
+    property bool isChosen // the one in force, where one of several is
+    property real corner: 6 // how round the ring is that shows the keyboard's place
+
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: implicitContentHeight + topPadding + bottomPadding
+    font { family: Qt.application.font.family; pixelSize: 13 }
+    hoverEnabled: true
+    focusPolicy: Qt.TabFocus // a click leaves the keyboard where it was
+    Accessible.name: help || text
+    Accessible.selected: isChosen
+    Keys.onReturnPressed: clicked()
+    Keys.onEnterPressed: clicked()
+    onHoveredChanged: Tips.hover(press, help, hovered)
+
+    Loader {
+        anchors.fill: parent
+        active: press.visualFocus
+        sourceComponent: FocusRing { radius: press.corner }
+    }
+}

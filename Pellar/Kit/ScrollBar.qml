@@ -1,0 +1,23 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Themes
+
+// Lies over what it scrolls, and fades when nothing moves.
+T.ScrollBar {
+    id: bar
+
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: implicitContentHeight + topPadding + bottomPadding
+    padding: 3
+    minimumSize: orientation === Qt.Horizontal ? 28 / Math.max(width, 28) : 28 / Math.max(height, 28)
+    visible: size < 1 && policy !== T.ScrollBar.AlwaysOff
+
+    contentItem: Rectangle {
+        implicitWidth: bar.hovered || bar.pressed ? 8 : 6
+        implicitHeight: implicitWidth
+        radius: 4
+        color: Theme.primary(bar.pressed ? 0.5 : bar.hovered ? 0.4 : 0.28)
+        opacity: bar.active || bar.policy === T.ScrollBar.AlwaysOn ? 1 : 0
+        Behavior on opacity { Fade { response: Motion.panel } }
+    }
+}

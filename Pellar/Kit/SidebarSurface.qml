@@ -1,0 +1,26 @@
+import QtQuick
+import Pellar.Themes
+
+// The surface of sidebars, pages and panels that stand in a window. What is put into it lies under its edge.
+Item {
+    id: surface
+
+    property real radius: 12
+    default property alias content: content.data
+
+    Plate {
+        anchors.fill: parent
+        radius: surface.radius
+        fill: Theme.glass
+        shadow: Qt.rgba(0, 0, 0, Theme.isLight ? 0.08 : 0.3)
+        shadowRadius: 7
+        shadowY: 3
+    }
+    Item { id: content; anchors.fill: parent }
+    Plate {
+        anchors.fill: parent
+        radius: surface.radius
+        innerLine: Theme.bevelLine
+        line: Theme.rimLine
+    }
+}

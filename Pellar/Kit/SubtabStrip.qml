@@ -1,0 +1,117 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Themes
+
+// A row of page tabs whose open one is joined to the page below. The owner keeps the choice:
+//   SubtabStrip { tabs: ["Chats", "Files"]; title: tab => tab; selection: page.tab; onChose: tab => page.tab = tab }
+Item {
+    id: strip
+
+    property var tabs: []
+    property var title: tab => String(tab)
+    property var symbol // a function from a tab to a symbol's name; without one, tabs have words alone
+    property var selection
+    property real leading: -1 // where the first tab begins; below zero: the row is centred
+    property real groundAbove: -1 // how far the coloured ground reaches above the strip; below zero: no ground
+    property real groundCorner // how round the ground's upper corners are, as those of the surface that it lies on
+    property bool isDeep // a quiet ground
+
+    readonly property bool isQuiet: groundAbove < 0 || isDeep
+    readonly property color line: isQuiet ? Theme.primary(0.14) : Qt.rgba(1, 1, 1, 0.3)
+    readonly property int at: tabs.findIndex(tab => tab == selection)
+    readonly property Item current: at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
+    // The open tab's edges, measured. While it slides, they are still a part of the way from where it was.
+    readonly property real openLeft: current ? row.x + current.x : 0
+    readonly property real openRight: current ? openLeft + current.width : 0
+    property real way: 1
+    property point from
+    readonly property real leftEdge: openLeft + (from.x - openLeft) * (1 - way)
+    readonly property real rightEdge: openRight + (from.y - openRight) * (1 - way)
+
+    signal chose(var tab)
+
+    implicitHeight: 30
+    implicitWidth: row.width + Math.max(leading, 0)
+    Accessible.role: Accessible.PageTabList
+
+    function choose(tab: var) {
+        const edges = Qt.point(leftEdge, rightEdge), open = at
+        strip.chose(tab)
+        if (open < 0 || at < 0 || at === open)
+            return
+        from = edges
+        slide.restart()
+    }
+    Spring { id: slide; target: strip; property: "way"; from: 0; to: 1; response: Motion.selection }
+
+    SubtabNotch {
+        anchors.fill: parent
+        visible: strip.current && strip.groundAbove >= 0
+        leading: strip.leftEdge
+        trailing: strip.rightEdge
+        groundAbove: strip.groundAbove
+        groundCorner: strip.groundCorner
+        fill: strip.isDeep ? Theme.deep : Theme.heading
+    }
+    Row {
+        id: row
+        x: strip.leading >= 0 ? strip.leading : Math.round((strip.width - width) / 2)
+        height: parent.height
+        spacing: 5
+        Repeater {
+            id: buttons
+            model: strip.tabs
+            delegate: Press {
+                id: tab
+                required property var modelData
+                readonly property color ink: isChosen ? Theme.primary(0.95)
+                    : strip.isQuiet ? Theme.primary(0.55) : Qt.rgba(1, 1, 1, Theme.isLight ? 0.9 : 0.68)
+                height: row.height
+                text: strip.title(modelData)
+                isChosen: modelData == strip.selection
+                Accessible.role: Accessible.PageTab
+                onClicked: strip.choose(modelData)
+
+                TabLid {
+                    anchors.fill: parent
+                    z: -1
+                    opacity: tab.isChosen ? 0 : 1
+                    isClosed: true
+                    fill: Qt.rgba(0, 0, 0, strip.isQuiet ? 0.1 : 0.14)
+                    Behavior on opacity { Fade { response: Motion.selection } }
+                    TabLid { anchors.fill: parent; line: strip.line }
+                }
+                contentItem: Item {
+                    implicitWidth: face.implicitWidth + 18
+                    Row {
+                        id: face
+                        anchors.centerIn: parent
+                        spacing: 5
+                        Symbol {
+                            anchors.verticalCenter: parent.verticalCenter
+                            visible: name !== ""
+                            name: strip.symbol ? strip.symbol(tab.modelData) : ""
+                            size: 9.5
+                            weight: Font.DemiBold
+                            color: tab.ink
+                        }
+                        Words {
+                            anchors.verticalCenter: parent.verticalCenter
+                            text: tab.text.toUpperCase()
+                            font { pixelSize: 9; weight: Font.DemiBold; letterSpacing: 0.7 }
+                            color: tab.ink
+                            Behavior on color { Spring { response: Motion.selection } }
+                        }
+                    }
+                }
+            }
+        }
+    }
+    SubtabNotch {
+        anchors.fill: parent
+        visible: strip.current
+        leading: strip.leftEdge
+        trailing: strip.rightEdge
+        line: strip.line
+    }
+}

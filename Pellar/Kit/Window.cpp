@@ -1,0 +1,77 @@
+#include "Kit/Window.h"
+
+#include "Platform/Preferences.h"
+#include "Themes/Surroundings.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+// Lives as long as the program, like the windows that it made.
+static QQmlEngine *shared()
+{
+    static auto *engine = new ViewEngine;
+    return engine;
+}
+
+Window::Window(const View &view, const QString &title, QSize size, QSize smallest, const std::optional<Workspace> &workspace) :
+    QQuickView(workspace ? new ViewEngine(workspace) : shared(), nullptr)
+{
+    if (workspace)
+        engine()->setParent(this);
+    setTitle(title);
+    setMinimumSize(smallest);
+    resize(size);
+    setResizeMode(SizeRootObjectToView);
+
+    auto *surroundings = new Surroundings(workspace);
+    surroundings->setParent(this);
+    const auto follow = [this, surroundings] { setColor(surroundings->theme().ground.colour()); };
+    connect(surroundings, &Surroundings::themeChanged, this, follow);
+    follow();
+
+    setInitialProperties(view.properties);
+    setSource(QUrl("qrc:/Pellar/" + view.name + ".qml"));
+
+    rest_.setSingleShot(true);
+    rest_.setInterval(400);
+    connect(&rest_, &QTimer::timeout, this, &Window::saveFrame);
+}
+
+void Window::keepFrame(const QString &name, int cascade)
+{
+    frameName_ = "frame." + name;
+    const QVariantMap kept = Preferences::shared().value(frameName_).toMap();
+    const QRect frame = kept["frame"].toRect(), free = screen()->availableGeometry();
+    if (frame.isValid())
+        resize(frame.size().expandedTo(minimumSize()));
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    const bool isSeen = std::any_of(
+        screens.begin(), screens.end(), [&](const QScreen *screen) { return screen->availableGeometry().contains(frame.center()); });
+    // Some display systems place windows themselves; then this changes nothing.
+    setPosition(frame.isValid() && isSeen ? frame.topLeft() : free.center() - QPoint(width(), height()) / 2 + QPoint(cascade, cascade));
+    if (kept["isMaximized"].toBool())
+        setWindowStates(Qt::WindowMaximized);
+
+    for (const auto signal : {&QWindow::xChanged, &QWindow::yChanged, &QWindow::widthChanged, &QWindow::heightChanged})
+        connect(this, signal, &rest_, [this] { rest_.start(); });
+    connect(this, &QWindow::windowStateChanged, &rest_, [this] { rest_.start(); });
+}
+
+void Window::saveFrame()
+{
+    const bool isMaximized = windowStates() & Qt::WindowMaximized;
+    QVariantMap kept = Preferences::shared().value(frameName_).toMap();
+    kept["isMaximized"] = isMaximized;
+    if (windowStates() == Qt::WindowNoState)
+        kept["frame"] = geometry();
+    Preferences::shared().set(frameName_, kept);
+}
+
+void Window::come()
+{
+    if (windowStates() & Qt::WindowMinimized)
+        setWindowStates(windowStates() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    requestActivate();
+}

@@ -1,0 +1,56 @@
+import QtQuick
+import Pellar.Themes
+
+// A panel that drops in over a whole view and settles in its middle. A click beside it asks to close it.
+//   WindowSheet { isPresented: page.isEditing; onDismissed: page.isEditing = false; panel: Component { … } }
+Item {
+    id: sheet
+
+    property bool isPresented
+    property Component panel
+    property real lift: isPresented ? 0 : 1 // how far above its place the panel is
+
+    signal dismissed()
+
+    anchors.fill: parent
+    z: 100
+    visible: isPresented || scrim.opacity > 0
+    onIsPresentedChanged: if (isPresented) body.forceActiveFocus()
+    Behavior on lift { Spring { response: Motion.sheet } }
+
+    Rectangle {
+        id: scrim
+        anchors.fill: parent
+        color: Qt.rgba(0, 0, 0, 0.5)
+        opacity: sheet.isPresented ? 1 : 0
+        Behavior on opacity { Fade { response: Motion.sheet } }
+        Accessible.role: Accessible.Button
+        Accessible.name: "Close"
+        Accessible.onPressAction: sheet.dismissed()
+
+        MouseArea {
+            anchors.fill: parent
+            hoverEnabled: true
+            onClicked: sheet.dismissed()
+            onWheel: wheel => wheel.accepted = true
+        }
+    }
+    Loader {
+        id: body
+        x: Math.round((parent.width - width) / 2)
+        y: Math.round((parent.height - height) / 2 - (Motion.isReduced ? 0 : sheet.lift * parent.height))
+        active: sheet.visible
+        focus: true
+        opacity: scrim.opacity
+        sourceComponent: sheet.panel
+
+        Plate {
+            anchors.fill: parent
+            z: -1
+            radius: 14
+            shadow: Qt.rgba(0, 0, 0, 0.4)
+            shadowRadius: 40
+            shadowY: 16
+        }
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Kit/Window.h"
+
+#include <QMap>
+
+// A family of windows of one kind, one for each workspace. Each family has one object, which lives as long as the program.
+class WorkspaceWindows : public QObject {
+    Q_OBJECT
+
+public:
+    WorkspaceWindows(QSize size, QSize smallest) : size_(size), smallest_(smallest) { }
+
+    // Shows the window of the workspace on screen. It is made the first time.
+    void show();
+
+    // Renames the windows of workspaces with a new name, and closes those of workspaces that are gone.
+    void follow();
+
+protected:
+    virtual QString title(const Workspace &workspace) const = 0;
+    virtual View view(const Workspace &workspace) = 0;
+    // Under which the window's size and place are kept; no other window may have the same.
+    virtual QString frameName(const QString &workspace) const = 0;
+    // Drops what the family keeps for workspaces that aren't among these.
+    virtual void forget(const QList<Workspace> &allBut) { Q_UNUSED(allBut) }
+
+private:
+    Window *make(const Workspace &workspace);
+
+    const QSize size_, smallest_;
+    QMap<QString, Window *> windows_; // by the workspace's handle
+};
