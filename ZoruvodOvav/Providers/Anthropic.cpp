@@ -6,17 +6,12 @@
 #include <map>
 #include <set>
 
-using JsonObject::integer, JsonObject::list, JsonObject::member, JsonObject::object, JsonObject::text;
+using JsonObject::integer, JsonObject::list, JsonObject::member, JsonObject::object, JsonObject::text, Vendors::isOf;
 
 static const QString cutOffNotice =
     "Your last reply was cut off: it reached the most one reply can hold, so what you were writing wasn't finished, and the unfinished "
     "part wasn't kept. Carry on from there. If you were writing a long file in one go, write it in parts instead: the first part with "
     "write_file, then the rest added with edit_file, or as several smaller files.";
-
-static bool isOf(const Json &object, const char *type)
-{
-    return text(object, "type") == type;
-}
 
 namespace {
 
@@ -162,20 +157,12 @@ static QString textOf(const Json &content)
     return whole;
 }
 
-static void addSource(QList<Source> &sources, const Source &source)
-{
-    if (std::ranges::find(sources, source.url, &Source::url) == sources.end())
-        sources.append(source);
-}
-
 static QList<Source> sourcesIn(const Json &content)
 {
     QList<Source> sources;
-    for (const Json &block : content) {
+    for (const Json &block : content)
         for (const Json &citation : list(block, "citations"))
-            if (const std::optional<QString> url = text(citation, "url"))
-                addSource(sources, {text(citation, "title").value_or(*url), *url});
-    }
+            Vendors::addSource(sources, text(citation, "url"), text(citation, "title"));
     return sources;
 }
 

@@ -63,9 +63,7 @@ void StreamedReply::addSearch(const Json &grounding)
             searches.append(query.get<QString>());
     for (const Json &chunk : list(grounding, "groundingChunks")) {
         const Json &page = object(chunk, "web");
-        const std::optional<QString> url = text(page, "uri");
-        if (url && std::ranges::find(sources, *url, &Source::url) == sources.end())
-            sources.append({text(page, "title").value_or(*url), *url});
+        Vendors::addSource(sources, text(page, "uri"), text(page, "title"));
     }
 }
 

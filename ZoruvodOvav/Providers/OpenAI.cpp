@@ -3,12 +3,7 @@
 #include "Providers/KeptConversation.h"
 #include "Providers/Vendors.h"
 
-using JsonObject::integer, JsonObject::list, JsonObject::member, JsonObject::object, JsonObject::text;
-
-static bool isOf(const Json &object, const char *type)
-{
-    return text(object, "type") == type;
-}
+using JsonObject::integer, JsonObject::list, JsonObject::member, JsonObject::object, JsonObject::text, Vendors::isOf;
 
 static ProviderUpdate searchResult(const Json &item)
 {
@@ -57,15 +52,11 @@ static QString textOf(const Json &items)
 static QList<Source> sourcesIn(const Json &items)
 {
     QList<Source> sources;
-    for (const Json &item : items) {
-        for (const Json &part : list(item, "content")) {
-            for (const Json &annotation : list(part, "annotations")) {
-                const std::optional<QString> url = text(annotation, "url");
-                if (url && isOf(annotation, "url_citation") && std::ranges::find(sources, *url, &Source::url) == sources.end())
-                    sources.append({text(annotation, "title").value_or(*url), *url});
-            }
-        }
-    }
+    for (const Json &item : items)
+        for (const Json &part : list(item, "content"))
+            for (const Json &annotation : list(part, "annotations"))
+                if (isOf(annotation, "url_citation"))
+                    Vendors::addSource(sources, text(annotation, "url"), text(annotation, "title"));
     return sources;
 }
 

@@ -23,6 +23,17 @@ HTTPReply Vendors::stream(const QUrl &url, const HTTPHeaders &headers, const QBy
         [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, onRestart, onEvent);
 }
 
+bool Vendors::isOf(const Json &object, const char *type)
+{
+    return JsonObject::text(object, "type") == type;
+}
+
+void Vendors::addSource(QList<Source> &sources, const std::optional<QString> &url, const std::optional<QString> &title)
+{
+    if (url && std::ranges::find(sources, *url, &Source::url) == sources.end())
+        sources.append({title.value_or(*url), *url});
+}
+
 QString Vendors::caption(const Attachment &attachment)
 {
     return "(Attached: " + attachment.path + ')';

@@ -14,6 +14,12 @@ QUrl address(const QString &provider, const QString &path);
 HTTPReply stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
     const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
 
+// Whether the object's "type" is this one.
+bool isOf(const Json &object, const char *type);
+
+// A page that a reply cites stands among its sources once. One without a title is called by its address.
+void addSource(QList<Source> &sources, const std::optional<QString> &url, const std::optional<QString> &title);
+
 // The line that tells a model which file comes with it.
 QString caption(const Attachment &attachment);
 std::string base64(const Attachment &attachment);
