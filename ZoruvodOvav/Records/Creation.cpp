@@ -1,0 +1,117 @@
+#include "Records/Creation.h"
+
+#include "Formats/Dates.h"
+#include "Formats/PathPattern.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+#include "Records/RecordFile.h"
+#include "Records/Workspace.h"
+
+#include <QDir>
+#include <algorithm>
+
+static constexpr auto recordName = "creation.json";
+
+static const QDateTime longAgo(QDate(1, 1, 1), QTime(0, 0), Qt::UTC); // before every other creation
+
+QString Creations::folder(const std::optional<Project> &project)
+{
+    return project ? project->folder : Workspaces::current().folder + "/creations";
+}
+
+QList<Creation> Creations::discover(const QString &folder)
+{
+    QList<Creation> creations;
+    for (const QString &path : RecordFile::folders(folder, recordName))
+        if (const std::optional<Creation> creation = read(path))
+            creations.append(*creation);
+    std::ranges::sort(creations, {}, [](const Creation &creation) { return std::pair(creation.created, creation.handle); });
+    return creations;
+}
+
+std::optional<Creation> Creations::read(const QString &folder)
+{
+    const std::optional<QString> text = Files::textIfReadable(folder + '/' + recordName);
+    const Json json = JsonText::read(text.value_or("").toUtf8()).value_or(Json());
+    const std::optional<QString> blueprint = JsonObject::text(json, "blueprint");
+    if (!blueprint)
+        return {};
+    const QString handle = folder.section('/', -1);
+    Creation creation{.handle = handle,
+        .title = JsonObject::text(json, "title").value_or(handle),
+        .blueprint = *blueprint,
+        .folder = folder,
+        .created = Dates::read(JsonObject::text(json, "created").value_or("")).value_or(longAgo),
+        .uses = JsonObject::texts(json, "uses").value_or(QStringList())};
+    for (const auto &[stage, time] : JsonObject::object(json, "finished").items())
+        if (const std::optional<QDateTime> finished = Dates::read(time.is_string() ? time.get<QString>() : QString()))
+            creation.finished[QString::fromStdString(stage)] = *finished;
+    const Json &opinions = JsonObject::object(json, "opinions");
+    for (const auto &[stage, notes] : opinions.items())
+        if (const std::optional<QStringList> texts = JsonObject::texts(opinions, stage.c_str()))
+            creation.opinions[QString::fromStdString(stage)] = *texts;
+    return creation;
+}
+
+std::optional<Creation> Creations::named(const QString &name, const QString &folder)
+{
+    return name.startsWith('.') || name.contains('/') ? std::nullopt : read(folder + '/' + name.toLower());
+}
+
+void Creations::save(const Creation &creation)
+{
+    Json json{{"blueprint", creation.blueprint}, {"title", creation.title}, {"created", Dates::written(creation.created)},
+        {"finished", Json::object()}};
+    for (const auto &[stage, time] : creation.finished.asKeyValueRange())
+        json["finished"][stage.toStdString()] = Dates::written(time);
+    for (const auto &[stage, notes] : creation.opinions.asKeyValueRange())
+        json["opinions"][stage.toStdString()] = notes;
+    if (!creation.uses.isEmpty())
+        json["uses"] = creation.uses;
+    Files::write(creation.folder + '/' + recordName, JsonText::pretty(json));
+}
+
+void Creations::remove(const Creation &creation)
+{
+    Files::trash(creation.folder);
+}
+
+void Creations::savePoint(const QString &message, const Creation &creation, const QString &author)
+{
+    try {
+        Git::commit(message, author, creation.folder);
+    } catch (const Failure &) {
+        // The next save point holds these changes too.
+    }
+}
+
+QList<Git::Snapshot> Creations::history(const Creation &creation, int limit)
+{
+    return Git::history(creation.folder, limit);
+}
+
+QString Creations::undo(const Creation &creation, const QString &author)
+{
+    if (!Git::isRepository(creation.folder))
+        throw Failure(creation.title + " has no history: it was made before creations kept one.");
+    if (Git::hasChanges(creation.folder)) {
+        Git::run({"reset", "-q", "--hard", "HEAD"}, creation.folder);
+        Git::run({"clean", "-fdq"}, creation.folder);
+        const QList<Git::Snapshot> last = history(creation, 1);
+        return "the changes since “" + (last.isEmpty() ? "the start" : last.first().message) + "”";
+    }
+    if (history(creation, 2).size() < 2) // without its first save point the creation would be gone
+        throw Failure("There's no history to undo.");
+    return "“" + Git::undoLast(author, creation.folder) + "”";
+}
+
+QStringList Creations::allowRules(const QString &folder)
+{
+    QStringList rules;
+    for (const Creation &creation : discover(folder)) {
+        const QString path = PathPattern::resolved(creation.folder, QDir::homePath());
+        rules += {"Read(" + path + "/**)", "Edit(" + path + "/**)"};
+    }
+    return rules;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Formats/Git.h"
+#include "Records/Project.h"
+
+#include <QDateTime>
+
+// A thing that is made from a blueprint, stage by stage: one folder with its creation.json and all that the stages leave.
+struct Creation {
+    Q_GADGET
+    FIELD(QString, handle) // the folder's name
+    FIELD(QString, title)
+    FIELD(QString, blueprint) // its name
+    FIELD(QString, folder)
+    FIELD(QDateTime, created)
+    QMap<QString, QDateTime> finished{}; // when each finished stage was
+    QMap<QString, QStringList> opinions{}; // what was said about stages that aren't finished
+    FIELD(QStringList, uses) // what it draws on: "knowledge:" with a bundle's handle, or another creation
+public:
+    bool operator==(const Creation &) const = default;
+};
+
+namespace Creations {
+
+// Where they lie: directly in a project's folder, or in a folder of the current workspace.
+QString folder(const std::optional<Project> &project = {});
+
+// The oldest first.
+QList<Creation> discover(const QString &folder);
+// One creation's folder. Nothing when it isn't one.
+std::optional<Creation> read(const QString &folder);
+std::optional<Creation> named(const QString &name, const QString &folder);
+
+void save(const Creation &creation);
+void remove(const Creation &creation);
+
+// Keeps the creation as it is now. Where that fails the work goes on without.
+void savePoint(const QString &message, const Creation &creation, const QString &author);
+// The save points, the newest first.
+QList<Git::Snapshot> history(const Creation &creation, int limit);
+// Undoes what was changed since the last save point, or else that save point. Gives what was undone, for a sentence.
+QString undo(const Creation &creation, const QString &author);
+
+// What agents may do in the folder's creations without asking.
+QStringList allowRules(const QString &folder);
+
+}
