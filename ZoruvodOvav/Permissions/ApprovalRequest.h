@@ -10,19 +10,19 @@
 struct PermissionRequest {
     enum class Matching { Command, Path, Domain, Name };
     struct Action {
-        QString text;
+        QString text{};
         bool writesToFile = false; // never covered by an allow rule
         bool operator==(const Action &) const = default;
     };
 
-    QString tool; // the word that a rule begins with: "Terminal", "Read", "Edit" …
-    QString subject; // the command line, the path, the address
-    std::optional<QList<Action>> actions; // absent when the subject can't be taken apart
-    QString question;
-    std::optional<QString> preview; // what exactly would be done
+    QString tool{}; // the word that a rule begins with: "Terminal", "Read", "Edit" …
+    QString subject{}; // the command line, the path, the address
+    std::optional<QList<Action>> actions{}; // absent when the subject can't be taken apart
+    QString question{};
+    std::optional<QString> preview{}; // what exactly would be done
     Matching matching = Matching::Name;
-    QStringList wideRules; // broader rules that may be offered too
-    QString plain; // the question in plain words; may be empty
+    QStringList wideRules{}; // broader rules that may be offered too
+    QString plain{}; // the question in plain words; may be empty
     bool onlyReads = false;
     bool operator==(const PermissionRequest &) const = default;
 };

@@ -1,25 +1,27 @@
 #pragma once
 
-#include "Permissions/ApprovalRequest.h"
+#include "Permissions/PermissionSettings.h"
+#include "Permissions/RulePattern.h"
 #include "Records/Workspace.h"
 
 #include <memory>
 #include <variant>
 
-enum class PermissionMode { Ask, DontAsk, Bypass };
-template <>
-inline constexpr auto namesOf<PermissionMode> = std::array{"ask", "dontAsk", "bypass"};
-
 // Whether a call may run.
 struct PermissionDecision {
-    struct Allow { };
+    struct Allow {
+        bool operator==(const Allow &) const = default;
+    };
     struct Ask {
         QStringList rules; // what an "always" would add
+        bool operator==(const Ask &) const = default;
     };
     struct Deny {
         QString reason; // one sentence for the agent
+        bool operator==(const Deny &) const = default;
     };
     std::variant<Deny, Ask, Allow> decision;
+    bool operator==(const PermissionDecision &) const = default;
 };
 
 // A workspace's permission rules as loaded for one session. May be used from any thread.
@@ -27,28 +29,29 @@ class Permissions {
 public:
     struct Rules {
         PermissionMode mode = PermissionMode::Ask;
-        QStringList allow;
-        QStringList ask;
-        QStringList askFirst;
-        QStringList deny;
-        QStringList userOnly;
-        QStringList deletes;
-        QStringList folders; // extra work folders, resolved
+        QStringList allow{};
+        QStringList ask{};
+        QStringList askFirst{};
+        QStringList deny{};
+        QStringList userOnly{};
+        QStringList deletes{};
+        QStringList folders{}; // extra work folders, resolved
         bool canAsk = false; // somebody can answer questions in this session
-        std::optional<QString> savesTo;
-        std::optional<WorkspaceFence> fence;
+        std::optional<QString> savesTo{};
+        std::optional<WorkspaceFence> fence{};
     };
 
     explicit Permissions(Rules rules);
     static std::shared_ptr<Permissions> load(
         std::optional<PermissionMode> mode, bool canAsk, const Workspace &workspace = Workspaces::current());
 
+    Rules rules() const;
     PermissionMode mode() const { return rules_.mode; }
     bool canAsk() const { return rules_.canAsk; }
     const std::optional<WorkspaceFence> &fence() const { return rules_.fence; }
-    QStringList folders() const { return rules_.folders; }
+    const QStringList &folders() const { return rules_.folders; }
     QStringList workFolders() const;
-    QStringList keptPaths() const;
+    QList<PathPattern> keptPaths() const; // what the rules deny or ask about
 
     // `adding` allows beside the workspace's own rules; `askAnyway` asks even where rules allow; `lettingGo` holds the texts of
     // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground.
@@ -57,11 +60,29 @@ public:
     static bool covers(const QStringList &rules, const PermissionRequest &request);
     bool denies(const QString &tool, const QString &text) const;
     QSet<QString> keptBack(const QStringList &paths, const QString &tool) const;
+    // Whether only the user in person may answer it.
     bool isUserOnly(const PermissionRequest &request, const QString &folder) const;
     void remember(const QStringList &rules); // in memory and in the workspace's file
+    // The rules that would allow the request in future; none when no rule could do so without allowing far more.
     static QStringList suggestedRules(const PermissionRequest &request);
 
+    // A workspace's settings. A change holds for the sessions that begin after it.
+    static PermissionSettings settings(const Workspace &workspace);
+    static void setMode(PermissionMode mode, const Workspace &workspace);
+    static void addRule(const QString &rule, PermissionSettings::List list, const Workspace &workspace);
+    static void removeRule(const QString &rule, PermissionSettings::List list, const Workspace &workspace);
+    static void addFolder(const QString &folder, const Workspace &workspace);
+    static void removeFolder(const QString &folder, const Workspace &workspace);
+
 private:
-    mutable std::mutex mutex_; // guards rules_.allow, the only list that grows
+    using Patterns = QHash<QString, RulePatterns>; // by tool
+
+    const Patterns ask_;
+    const Patterns askFirst_;
+    const Patterns deny_;
+    const Patterns userOnly_;
+    const Patterns deletes_;
+    mutable std::mutex mutex_; // guards the allow rules, the only ones that grow
+    Patterns allow_;
     Rules rules_;
 };

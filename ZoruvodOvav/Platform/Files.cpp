@@ -175,6 +175,11 @@ QString Files::resolved(const QString &path)
     }
 }
 
+bool Files::isAtOrIn(const QString &path, const QString &folder)
+{
+    return path.startsWith(folder) && (path.size() == folder.size() || folder.endsWith('/') || path[folder.size()] == '/');
+}
+
 QString Files::freeName(const QString &folder, const QString &name)
 {
     const qsizetype dot = name.lastIndexOf('.');

@@ -46,6 +46,9 @@ std::optional<Stamp> stamp(const QString &path);
 // The path with every link in it followed, also when its last parts don't exist yet.
 QString resolved(const QString &path);
 
+// Whether a path is the folder or lies in it. Both are taken as they come.
+bool isAtOrIn(const QString &path, const QString &folder);
+
 // A new name beside what is there: "a.md", "a 2.md", "a 3.md" …
 QString freeName(const QString &folder, const QString &name);
 

@@ -1,0 +1,104 @@
+#include "Permissions/HomeGround.h"
+#include "Platform/Files.h"
+#include "Platform/ShellSyntax.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+// A workspace with a creation in it, where an agent works; everything else is off the ground.
+class HomeGroundTest : public testing::Test {
+protected:
+    HomeGroundTest()
+    {
+        for (const char *path : {"own/made/src/.git", "own/made/build", "own/agents", "own/full", "outside"})
+            Files::makeFolder(at(path));
+        for (const char *path : {"own/made/a.txt", "own/made/src/b.txt", "own/hooks.json", "outside/secret"})
+            Files::write(at(path), "x");
+        QFile::link("../../outside", at("own/made/out"));
+        QFile::link("src/b.txt", at("own/made/inside"));
+        QFile::link("../made/build", at("own/full/link"));
+        ground.folders = {at("own")};
+        ground.free = {at("own/made")};
+        ground.kept = {PathPattern(at("own/*.json")), PathPattern(".git"), PathPattern(".git/**")};
+        ground.fence = WorkspaceFence{.root = at("own"), .own = at("own")};
+    }
+
+    QString at(const char *path) const { return folder_ + '/' + path; }
+    PermissionRequest request(const QString &line) const
+    {
+        PermissionRequest request{.tool = "Terminal", .subject = line, .matching = PermissionRequest::Matching::Command};
+        if (const auto commands = ShellSyntax::commands(line)) {
+            request.actions.emplace();
+            for (const ShellCommand &command : *commands)
+                request.actions->append({command.text, command.writesToFile});
+        }
+        return request;
+    }
+    bool keeps(const QString &line) const { return ground.keeps(request(line), at("own/made")); }
+
+    HomeGround ground;
+
+private:
+    const QTemporaryDir places_;
+    const QString folder_ = Files::resolved(places_.path());
+};
+
+TEST_F(HomeGroundTest, KeepsPlainFileWork)
+{
+    for (const QString line : {"ls -la", "ls; pwd # all", "# what is here\nls", "cat a.txt src/*.txt | grep -n x - | wc -l", "cat inside",
+             "echo hi > new.txt", "ls src 2>/dev/null", "cd src && cat b.txt", "find . -name '/x' -type f", "sed -n '1,3p' a.txt",
+             "sed -i 's/a/b/g' a.txt", "sed -i.bak s/a/b/ a.txt", "mkdir -p new && cp a.txt new", "cp -r build new", "mv a.txt b.txt",
+             "sort -t, -k2,2n a.txt", "touch 'a b'", "rm a.txt", "test -f a.txt && echo yes", "grep -e '^x' a.txt", "md5sum a.txt"})
+        EXPECT_TRUE(keeps(line)) << qPrintable(line);
+}
+
+TEST_F(HomeGroundTest, LeavesInDoubt)
+{
+    const QString lines[] = {// elsewhere, directly, by a link, by a pattern, by a folder that may have stayed
+        "cat ../../outside/secret", "cat ~/x", "cat out/secret", "ls out/", "cat out/../a.txt", "cat */secret", "cat < out/secret",
+        "echo x > out/new", "cat *", "echo /*", "ls ../../*", "false && cd src; cat ../../../outside/secret",
+        "cd src | cat ../../../outside/secret", "cd out", "cd ..", "cd -", "cd src/..", "cat $X", "cd nowhere",
+        // what the rules hold back
+        "cat ../hooks.json", "echo x > ../hooks.json", "cp a.txt ../hooks.json", "sed -i.json s/a/b/ ../hooks", "ls src/.git", "mv src new",
+        "cp -r src new", "cp hooks.json ..",
+        // options and words that do more than they seem to
+        "grep -rn x .", "grep --recurs x .", "diff -r src build", "diff .. build", "find . -delete", "find . -exec x ;",
+        "find . -name -name -delete", "find -D -name /etc", "find . -fprintf x y", "sort --compress-prog=./x.sh a.txt", "sort -o b a.txt",
+        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "file -f a.txt", "md5sum -c a.txt",
+        "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt", "sed 's/a/b/;w x' a.txt",
+        "sed '/[/s/]/w x/' a.txt", "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt", "touch ./-delete", "cat -- a.txt",
+        "tee --output-error a.txt",
+        // other forms of a command's name, and other commands
+        "l\\s", "'ls' a.txt", "ls>a.txt", "ls\ta.txt", "X=1 ls", "./ls", "git status", "bash a.txt", "ls; git status"};
+    for (const QString &line : lines)
+        EXPECT_FALSE(keeps(line)) << qPrintable(line);
+    for (int number = 0; number <= 2000; ++number)
+        Files::write(at("own/full/") + QString::number(number), "");
+    EXPECT_FALSE(keeps("ls ../full/*9"));
+}
+
+TEST_F(HomeGroundTest, CountsWhatEarlierCommandsMake)
+{
+    ground.kept.append(PathPattern(at("own/made/secrets/**")));
+    EXPECT_FALSE(keeps("mkdir new; echo x > new/key; mv new secrets"));
+    EXPECT_FALSE(keeps("mkdir new; echo x > new/key; cp -r new secrets"));
+    EXPECT_FALSE(keeps("touch src/key; cp src/* secrets"));
+}
+
+TEST_F(HomeGroundTest, KnowsTheAgentsOwnDeletes)
+{
+    const std::pair<QString, QSet<QString>> cases[] = {
+        {"rm -rf build; rm a.txt", {"rm -rf build", "rm a.txt"}},
+        {"cd src && rm b.txt", {"rm b.txt"}},
+        {"ls; rm -r build", {"rm -r build"}},
+        // a free folder, one that holds it, a record, a pattern, elsewhere
+        {"rm -r ../made; rm -r ..; rm creation.json; rm -r src/.git; rm *.txt; rm out/secret; rm $X", {}},
+        {"rm -r build -- -x/../../../outside", {}},
+        // the same text in another folder
+        {"rm -r build; cd ../..; rm -r build", {}},
+        {"pushd ../..; rm -r build", {}},
+        {"HOME=/; rm -r ~/build", {}},
+    };
+    for (const auto &[line, own] : cases)
+        EXPECT_EQ(ground.ownDeletes(request(line), at("own/made")), own) << qPrintable(line);
+}

@@ -1,0 +1,195 @@
+#include "Permissions/Permissions.h"
+#include "Permissions/RulesFile.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using Matching = PermissionRequest::Matching;
+using Decision = PermissionDecision;
+
+static PermissionRequest command(const QStringList &commands, bool writes = false)
+{
+    PermissionRequest request{
+        .tool = "Terminal", .subject = commands.join("; "), .actions = QList<PermissionRequest::Action>(), .matching = Matching::Command};
+    for (const QString &text : commands)
+        request.actions->append({text, writes});
+    return request;
+}
+
+static PermissionRequest unreadable(const QString &line)
+{
+    return {.tool = "Terminal", .subject = line, .matching = Matching::Command};
+}
+
+TEST(RulePattern, ComparesAsTheKindOfTextNeeds)
+{
+    struct Case {
+        QString pattern, text;
+        Matching matching;
+        bool matches;
+    };
+    const Case cases[] = {
+        {"git *", "git", Matching::Command, true},
+        {"git *", "git log", Matching::Command, true},
+        {"git *", "gitk", Matching::Command, false},
+        {"a*b*c", "a1b2c", Matching::Name, true},
+        {"a*b*c", "a1c2b", Matching::Name, false},
+        {"a*a", "a", Matching::Name, false},
+        {"/w/*", "/w/a/b", Matching::Path, false},
+        {"domain:*.Example.com", "a.example.com", Matching::Domain, true},
+        {"*.example.com", "example.com", Matching::Domain, false},
+        {"domain:example.com", "WWW.example.com", Matching::Domain, true},
+    };
+    for (const Case &one : cases)
+        EXPECT_EQ(RulePattern(one.pattern).matches(one.text, one.matching), one.matches) << qPrintable(one.pattern + " / " + one.text);
+    EXPECT_TRUE(RulePattern("rm *").isMentioned("for x in $(ls); do rm -r $x; done"));
+    EXPECT_FALSE(RulePattern("rm *").isMentioned("echo $(alarm)"));
+    EXPECT_FALSE(RulePattern("git push *").isMentioned("$(git pull)"));
+}
+
+TEST(Permissions, DecidesInOrder)
+{
+    Permissions::Rules rules{.allow = {"Terminal(ls *)", "Terminal(rm a)", "Terminal(curl *)"},
+        .ask = {"Terminal(*hooks*)"},
+        .askFirst = {"Terminal(rm *)"},
+        .deny = {"Terminal(curl *)"},
+        .canAsk = true,
+        .fence = WorkspaceFence{.root = "/data", .own = "/data/workspaces/a"}};
+    const Decision allow{Decision::Allow()}, ask{Decision::Ask()};
+    const auto asks = [](const QStringList &rules) { return Decision{Decision::Ask{rules}}; };
+    const auto denies = [](const Decision &decision) { return std::holds_alternative<Decision::Deny>(decision.decision); };
+
+    const Permissions careful(rules);
+    EXPECT_EQ(careful.decide(command({"curl x"})), (Decision{Decision::Deny{"A rule doesn't allow this: Terminal(curl *)."}}));
+    EXPECT_TRUE(denies(careful.decide(command({"X=1 /usr/bin/curl  x"}))));
+    EXPECT_TRUE(denies(careful.decide(command({"ls /data/workspaces/b"}))));
+    EXPECT_EQ(careful.decide(command({"ls -l", "rm a"})), allow);
+    EXPECT_EQ(careful.decide(command({"ls -l"}, true)), ask); // it writes
+    EXPECT_EQ(careful.decide(command({"ls hooks"}), {}, false, {}, true), ask);
+    EXPECT_EQ(careful.decide(command({"ls"}), {}, true), ask);
+    EXPECT_EQ(careful.decide(command({"ls", "git status -s", "git log"})), asks({"Terminal(git *)", "Terminal(git log *)"}));
+    EXPECT_EQ(careful.decide(command({"cat b"}), {}, false, {}, true), allow); // at home
+    EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {}, true), asks({"Terminal(rm b *)"}));
+    EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {"rm b"}, true), allow);
+    EXPECT_EQ(careful.decide(command({"cat b"}), {"Terminal(cat *)"}), allow);
+
+    rules.mode = PermissionMode::Bypass;
+    rules.ask = {};
+    const Permissions free(rules);
+    EXPECT_EQ(free.decide(command({"make"})), allow);
+    EXPECT_EQ(free.decide(command({"make", "\\rm\tb"})), ask); // no rule could cover this way of writing it
+    EXPECT_EQ(free.decide(unreadable("echo $(make)")), allow);
+    EXPECT_EQ(free.decide(unreadable("echo $(rm b)")), ask);
+    EXPECT_EQ(free.decide({.tool = "Image", .matching = Matching::Name}), ask);
+
+    rules.canAsk = false;
+    EXPECT_TRUE(denies(Permissions(rules).decide(command({"rm b"}))));
+    rules.mode = PermissionMode::DontAsk;
+    EXPECT_TRUE(denies(Permissions(rules).decide(command({"cat b"}), {}, false, {}, true)));
+}
+
+TEST(Permissions, OffersNoRuleThatWouldAllowFarMore)
+{
+    for (const QString text : {"* x", "X=1 ls", "<a ls", "'ls' a", "$X a"})
+        EXPECT_EQ(Permissions::suggestedRules(command({"ls", text})), QStringList()) << qPrintable(text);
+    EXPECT_EQ(Permissions::suggestedRules(command({"ls"}, true)), QStringList());
+
+    PermissionRequest request{.tool = "Read", .actions = {{{"/w/a/b.txt"}}}, .matching = Matching::Path};
+    EXPECT_EQ(Permissions::suggestedRules(request), QStringList{"Read(/w/a/**)"});
+    for (const QString path : {"/w/*/b.txt", "/w/?/b.txt"}) {
+        request.actions = {{path}};
+        EXPECT_EQ(Permissions::suggestedRules(request), QStringList()) << qPrintable(path);
+    }
+}
+
+TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
+{
+    const Permissions permissions({.ask = {"Terminal(*hooks*)"},
+        .userOnly = {"Terminal(sudo *)"},
+        .deletes = {"Terminal(rm *)", "Terminal(git clean *)"},
+        .fence = WorkspaceFence{.root = "/data", .own = "/data"}});
+    const std::pair<QStringList, bool> cases[] = {
+        {{"rm a", "rm -r 'b c'"}, false},
+        {{"git clean -fd"}, false},
+        {{"make"}, false},
+        {{"rm /etc/x"}, true},
+        {{"rm ../../x"}, true},
+        {{"rm *.txt"}, true},
+        {{"rm"}, true},
+        {{"cd /", "rm x"}, true},
+        {{"/bin/rm /x"}, true},
+        {{"rm /data/workspaces/b"}, true},
+        {{"cat hooks.json"}, true},
+        {{"sudo make"}, true},
+    };
+    for (const auto &[commands, isUserOnly] : cases)
+        EXPECT_EQ(permissions.isUserOnly(command(commands), "/data/files"), isUserOnly) << qPrintable(commands.join("; "));
+    EXPECT_TRUE(permissions.isUserOnly(unreadable("$(x)"), "/data"));
+}
+
+class PermissionsFile : public testing::Test {
+protected:
+    PermissionsFile()
+    {
+        workspace.folder = Files::resolved(folder_.path());
+        workspace.handle = "test";
+    }
+    Workspace workspace;
+
+private:
+    const QTemporaryDir folder_{QDir::homePath() + "/XXXXXX"};
+};
+
+TEST_F(PermissionsFile, IsChangedOneThingAtATime)
+{
+    const QString path = RulesFile::path(workspace);
+    Permissions::addRule(" Terminal(git status*)\n", PermissionSettings::List::Allow, workspace);
+    Permissions::addRule("Edit", PermissionSettings::List::Deny, workspace);
+    Permissions::setMode(PermissionMode::Bypass, workspace);
+    for (const QString rule : {"terminal", "Terminal()", "Terminal(a", "Web-Fetch", "Terminal(git status*)"})
+        EXPECT_THROW(Permissions::addRule(rule, PermissionSettings::List::Allow, workspace), Failure) << qPrintable(rule);
+    EXPECT_THROW(Permissions::addRule("Edit(.git)", PermissionSettings::List::Ask, workspace), Failure); // built in
+
+    const std::shared_ptr<Permissions> loaded = Permissions::load({}, true, workspace);
+    loaded->remember({"Terminal(make *)", "Terminal(git status*)"});
+    Permissions::removeRule("Edit", PermissionSettings::List::Deny, workspace);
+    const PermissionSettings settings = Permissions::settings(workspace);
+    EXPECT_EQ(settings.mode, PermissionMode::Bypass);
+    EXPECT_EQ(settings.allow, (QStringList{"Terminal(git status*)", "Terminal(make *)"}));
+    EXPECT_EQ(settings.deny, QStringList());
+    EXPECT_EQ(loaded->decide(command({"make all"})), Decision{Decision::Allow()});
+
+    for (const QByteArray text : {"{", "[]", "{\"mode\": \"free\"}", "{\"allow\": \"Read\"}"}) {
+        Files::write(path, text);
+        EXPECT_THROW(Permissions::setMode(PermissionMode::Ask, workspace), Failure) << text.constData();
+        EXPECT_EQ(Files::read(path), text);
+    }
+}
+
+TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
+{
+    const QString home = QDir::homePath(), project = home + "/project";
+    Files::makeFolder(project);
+    QDir().mkpath(DataFolder::path() + "/workspaces/b");
+    Permissions::addFolder("project/", workspace);
+    EXPECT_EQ(Permissions::settings(workspace).folders, QStringList{"~/project"});
+    for (const QString &folder :
+        {QString("~/nowhere"), QString("/"), QString("~"), project, DataFolder::path(), DataFolder::path() + "/workspaces/b"})
+        EXPECT_THROW(Permissions::addFolder(folder, workspace), Failure) << qPrintable(folder);
+
+    const auto permissions = Permissions::load({}, false, workspace);
+    EXPECT_EQ(permissions->mode(), PermissionMode::DontAsk);
+    EXPECT_EQ(permissions->workFolders(), (QStringList{workspace.folder, project}));
+    const auto edits = [&](const QString &path) {
+        return permissions->decide({.tool = "Edit", .subject = path, .actions = {{{path}}}, .matching = Matching::Path}) ==
+            Decision{Decision::Allow()};
+    };
+    EXPECT_TRUE(edits(project + "/a"));
+    EXPECT_TRUE(edits(workspace.folder + "/files/a"));
+    EXPECT_FALSE(edits(project + "/.git/config"));
+    EXPECT_FALSE(edits(workspace.folder + "/hooks.json"));
+    EXPECT_EQ(permissions->keptBack({DataFolder::path() + "/keys.json", project + "/a"}, "Read"), QSet{DataFolder::path() + "/keys.json"});
+}

@@ -1,0 +1,491 @@
+#include "Permissions/HomeGround.h"
+
+#include "Platform/Files.h"
+#include "Platform/ShellSyntax.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <filesystem>
+
+// A folder with more names than this isn't looked through.
+static constexpr int mostNames = 2000;
+
+static const QSet<QString> deletingCommands{"rm", "rmdir", "unlink", "trash"};
+
+// Names that a delete may not reach.
+static const QSet<QString> protectedNames{"AGENT.md", "TEAM.md", "PROJECT.md", "WORKSPACE.md", "ROUTINE.md", "creation.json",
+    "permissions.json", "bundle.json", "knowledge.json", "tasks.json", "memory", "chat", "chats", "knowledge", ".git"};
+
+// Commands that only read.
+struct Reader {
+    QString refusedLetters; // these options follow links, read names from a file, write, or run something
+    QStringList refusedWords;
+};
+static const QHash<QString, Reader> readers = [] {
+    const Reader any, grep{"rRdf", {"--recursive", "--dereference-recursive", "--directories", "--file"}}, digest{"c", {"--check"}};
+    QHash<QString, Reader> readers{
+        {"test", {"vR", {}}},
+        {"date", {"f", {"--file"}}},
+        {"diff", {"r", {"--recursive", "--from-file", "--to-file"}}},
+        {"du", {"LX", {"--dereference", "--exclude-from", "--files0-from"}}},
+        {"file", {"fmCzZ", {"--files-from", "--magic-file", "--compile", "--uncompress"}}},
+        {"ls", {"L", {"--dereference"}}},
+        {"tree", {"loR", {"--fromfile", "--fromtabfile", "--gitfile", "--gitignore", "--info"}}},
+        {"wc", {"", {"--files0-from"}}},
+    };
+    for (const char *name : {"grep", "egrep", "fgrep"})
+        readers[name] = grep;
+    for (const char *name : {"md5", "md5sum", "shasum", "sha256sum"})
+        readers[name] = digest;
+    for (const char *name : {"basename", "cat", "cmp", "comm", "cut", "dirname", "false", "head", "nl", "pwd", "realpath", "stat", "tail",
+             "tr", "true", "uniq"})
+        readers[name] = any;
+    return readers;
+}();
+
+// Commands that write, with the only options that they may have.
+static const QHash<QString, QRegularExpression> writers{
+    {"cp", QRegularExpression("^-[afinpRruv]+$")},
+    {"mkdir", QRegularExpression("^-[pv]+$")},
+    {"mv", QRegularExpression("^-[finuv]+$")},
+    {"rm", QRegularExpression("^-[dfIiRrv]+$")},
+    {"rmdir", QRegularExpression("^-v$")},
+    {"sort", QRegularExpression("^-([bCcdfghiMmnRrsuVz]+|k[0-9.,bdfghiMnRrV]*|t[^/.]?)$")},
+    {"tee", QRegularExpression("^-[ai]+$")},
+    {"touch", QRegularExpression("^-[acm]+$")},
+};
+
+// Options of `find` that do more than look, and those after which a text stands that names no path.
+static const QSet<QString> refusedOfFind{
+    "-exec", "-execdir", "-ok", "-okdir", "-delete", "-fls", "-files0-from", "-follow", "-L", "-H", "-D"};
+static const QSet<QString> textsOfFind{
+    "-name", "-iname", "-path", "-ipath", "-wholename", "-iwholename", "-regex", "-iregex", "-lname", "-ilname", "-perm", "-printf"};
+
+// What the shell itself carries out and what may change how it reads the commands that follow.
+static const QSet<QString> shellChanges{".", "alias", "builtin", "command", "declare", "enable", "eval", "exec", "export", "for", "getopts",
+    "hash", "let", "local", "mapfile", "popd", "printf", "pushd", "read", "readarray", "readonly", "set", "shopt", "source", "trap",
+    "typeset", "unset"};
+
+// Where the system arrives when it follows a path. Other than in a cleaned path, ".." leaves the folder that a link led to.
+static QString followed(const QString &path)
+{
+    QStringList names = path.split('/', Qt::SkipEmptyParts);
+    QString there;
+    for (int links = 0; !names.isEmpty();) {
+        const QString name = names.takeFirst();
+        if (name == ".")
+            continue;
+        if (name == "..") {
+            there.truncate(std::max<qsizetype>(there.lastIndexOf('/'), 0));
+            continue;
+        }
+        std::error_code noLink;
+        const std::filesystem::path target = std::filesystem::read_symlink((there + '/' + name).toStdString(), noLink);
+        if (noLink) {
+            there += '/' + name;
+            continue;
+        }
+        if (++links > 40)
+            return {};
+        if (target.is_absolute())
+            there.clear();
+        names = QString::fromStdString(target.string()).split('/', Qt::SkipEmptyParts) + names;
+    }
+    return there.isEmpty() ? "/" : there;
+}
+
+// A path's own place and the one that it leads to: some commands take a link itself, others what it names.
+static QStringList places(const QString &path)
+{
+    QStringList names = path.split('/', Qt::SkipEmptyParts);
+    const QString there = followed(path), name = names.isEmpty() ? "." : names.takeLast();
+    if (name == "." || name == "..")
+        return {there};
+    const QString folder = followed('/' + names.join('/'));
+    return {folder.endsWith('/') ? folder + name : folder + '/' + name, there};
+}
+
+namespace {
+
+// Goes through the commands of one line in their order.
+class Line {
+public:
+    Line(const HomeGround &ground, const QString &folder) : ground_(ground), folders_{PathPattern::resolved(folder, QDir::homePath())} { }
+
+    bool beginsAtHome() const { return holds(folders_.first()); }
+    bool keeps(const QString &command); // it stays on the ground
+    bool deletesOwn(const QString &command); // it does nothing but delete the agent's own files
+
+private:
+    using Words = QList<ShellWord>;
+    using Paths = std::optional<QStringList>; // nothing when it can't be told what there is
+
+    bool holds(const QString &path) const;
+    bool isFree(const QString &path) const;
+    bool isOwn(const QString &path) const;
+
+    bool reaches(const QString &path);
+    bool copies(const QString &from, const QString &to, bool asWhole);
+    Paths names(const QString &folder) const;
+    Paths tree(const QString &path) const;
+
+    Paths paths(const ShellWord &word, const QString &folder) const;
+    bool reaches(const ShellWord &word, const QString &folder);
+    bool moves(const Words &arguments);
+    bool stays(const QString &command, const Words &arguments, const QString &folder);
+    bool readerStays(const QString &command, const Words &arguments, const QString &folder);
+    bool findStays(const Words &arguments, const QString &folder);
+    bool sedStays(const Words &arguments, const QString &folder);
+    bool copyStays(const Words &operands, bool asWhole, bool isMove, const QString &folder);
+
+    const HomeGround &ground_;
+    // Where the next command may run. A "cd" may not have happened ("false && cd a"), so it leaves the old folders possible.
+    QStringList folders_;
+    QStringList named_; // by the commands so far: it may be there by now
+};
+
+bool Line::holds(const QString &path) const
+{
+    // A name that begins with "-" would be an option as soon as a pattern stands for it.
+    const bool isInside = std::ranges::any_of(ground_.folders, [&](const QString &folder) {
+        return Files::isAtOrIn(path, folder) && !QStringView(path).mid(folder.size()).contains(QLatin1String("/-"));
+    });
+    return isInside && !path.contains(QChar::ReplacementCharacter) && !(ground_.fence && ground_.fence->keepsOut(path)) &&
+        std::ranges::none_of(ground_.kept, [&](const PathPattern &pattern) { return pattern.matches(path); });
+}
+
+bool Line::isFree(const QString &path) const
+{
+    return std::ranges::any_of(ground_.free, [&](const QString &folder) { return Files::isAtOrIn(path, folder); });
+}
+
+bool Line::isOwn(const QString &path) const
+{
+    const auto isProtected = [](const QString &name) { return protectedNames.contains(name); };
+    return holds(path) && std::ranges::none_of(ground_.free, [&](const QString &folder) { return Files::isAtOrIn(folder, path); }) &&
+        std::ranges::any_of(ground_.free, [&](const QString &folder) {
+            return Files::isAtOrIn(path, folder) && std::ranges::none_of(path.mid(folder.size()).split('/'), isProtected);
+        });
+}
+
+bool Line::reaches(const QString &path)
+{
+    const QStringList there = places(path);
+    named_ += there;
+    return std::ranges::all_of(there, [&](const QString &place) { return holds(place); });
+}
+
+Line::Paths Line::names(const QString &folder) const
+{
+    QSet<QString> names;
+    for (const QString &path : named_)
+        if (path != folder && Files::isAtOrIn(path, folder))
+            names.insert(path.mid(folder.size()).section('/', 0, 0, QString::SectionSkipEmpty));
+    for (QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System); entries.hasNext();) {
+        if (names.size() > mostNames)
+            return {};
+        entries.next();
+        names.insert(entries.fileName());
+    }
+    return names.values();
+}
+
+// All that a path holds, itself included, as what follows the path. A link could lead elsewhere from another place, so there may be none.
+Line::Paths Line::tree(const QString &path) const
+{
+    QStringList found{""};
+    for (qsizetype at = 0; at < found.size(); ++at) {
+        const QString folder = path + found[at];
+        const Paths names = this->names(folder);
+        if (!names || found.size() + names->size() > mostNames || QFileInfo(folder).isSymLink())
+            return {};
+        for (const QString &name : *names)
+            if (name != "." && name != "..")
+                found.append(found[at] + '/' + name);
+    }
+    return found;
+}
+
+Line::Paths Line::paths(const ShellWord &word, const QString &folder) const
+{
+    const QString whole = word.text.startsWith('/') ? word.text : folder + '/' + word.text;
+    if (word.isUnknown)
+        return {};
+    if (!word.isPattern)
+        return QStringList{whole};
+
+    QStringList found{""};
+    for (const QString &part : whole.split('/', Qt::SkipEmptyParts)) {
+        if (part == "..")
+            return {};
+        // Which of the signs were quoted isn't known here, so this finds at least what the shell does.
+        const qsizetype bracket = part.indexOf('[');
+        const QString wanted = bracket < 0 ? part : part.left(bracket) + '*';
+        if (!wanted.contains('*') && !wanted.contains('?')) {
+            for (QString &path : found)
+                path += '/' + part;
+            continue;
+        }
+        const PathPattern pattern('/' + wanted);
+        QStringList next;
+        for (const QString &path : found) {
+            const Paths names = this->names(followed(path));
+            if (!names)
+                return {};
+            for (const QString &name : *names)
+                if ((!name.startsWith('.') || part.startsWith('.')) && pattern.matches('/' + name))
+                    next.append(path + '/' + name);
+        }
+        if (next.size() > mostNames)
+            return {};
+        found = next;
+    }
+    return found + QStringList{whole}; // which the shell passes on when nothing has such a name
+}
+
+bool Line::reaches(const ShellWord &word, const QString &folder)
+{
+    const Paths paths = this->paths(word, folder);
+    return paths && std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path); });
+}
+
+bool Line::moves(const Words &arguments)
+{
+    if (arguments.size() != 1)
+        return false;
+    // Behind a link, ".." is another folder for "cd" than for all other commands, and "-" may be any folder.
+    const ShellWord &word = arguments.first();
+    if (word.isUnknown || word.isPattern || word.isRedirection || word.text.startsWith('-') || word.text.split('/').contains(".."))
+        return false;
+    bool isThere = false;
+    for (const QString &folder : QStringList(folders_)) {
+        const QString path = word.text.startsWith('/') ? word.text : folder + '/' + word.text, there = followed(path);
+        if (!reaches(path))
+            return false;
+        isThere |= QFileInfo(there).isDir();
+        if (!folders_.contains(there))
+            folders_.append(there);
+    }
+    return isThere && folders_.size() < 10;
+}
+
+bool Line::keeps(const QString &command)
+{
+    const auto words = ShellSyntax::words(command, QDir::homePath());
+    if (!words)
+        return false;
+    if (words->isEmpty())
+        return true; // a comment
+    // A name that is written in another way, as "l\s" or "ls>a" are, would get past the patterns of the rules.
+    const ShellWord &name = words->first();
+    if (name.isRedirection || name.isPattern || name.isUnknown || (command != name.text && !command.startsWith(name.text + ' ')))
+        return false;
+    const Words arguments = words->mid(1);
+    if (name.text == "cd")
+        return moves(arguments);
+    return std::ranges::all_of(folders_, [&](const QString &folder) { return stays(name.text, arguments, folder); });
+}
+
+bool Line::stays(const QString &command, const Words &arguments, const QString &folder)
+{
+    Words words, operands;
+    for (const ShellWord &word : arguments) {
+        if (word.isUnknown)
+            return false;
+        if (!word.isRedirection)
+            words.append(word);
+        else if (word.text != "/dev/null" && !reaches(word, folder))
+            return false;
+    }
+    if (command == "echo" || command == "printf")
+        return std::ranges::all_of(words, [&](const ShellWord &word) {
+            return !(command == "printf" && word.text.startsWith("-v")) && (!word.isPattern || reaches(word, folder));
+        });
+    if (command == "find")
+        return findStays(words, folder);
+    if (command == "sed")
+        return sedStays(words, folder);
+    if (!writers.contains(command))
+        return readerStays(command, words, folder);
+
+    bool isRecursive = false;
+    for (const ShellWord &word : words) {
+        if (!word.text.startsWith('-'))
+            operands.append(word);
+        else if (word.isPattern || !writers[command].match(word.text).hasMatch())
+            return false;
+        else
+            isRecursive |= word.text.contains(QRegularExpression("[arR]"));
+    }
+    if (command == "cp" || command == "mv")
+        return copyStays(operands, isRecursive || command == "mv", command == "mv", folder);
+    return std::ranges::all_of(operands, [&](const ShellWord &word) { return reaches(word, folder); });
+}
+
+static bool isRefused(const QString &option, const Reader &reader)
+{
+    if (option == "--" || option.contains('/') || option.contains(".."))
+        return true;
+    if (!option.startsWith("--"))
+        return std::ranges::any_of(reader.refusedLetters, [&](QChar letter) { return option.contains(letter); });
+    // A long option may be shortened.
+    const QString name = option.section('=', 0, 0);
+    return std::ranges::any_of(reader.refusedWords, [&](const QString &word) { return word.startsWith(name) || name.startsWith(word); });
+}
+
+bool Line::readerStays(const QString &command, const Words &arguments, const QString &folder)
+{
+    const auto reader = readers.constFind(command);
+    return reader != readers.cend() && std::ranges::all_of(arguments, [&](const ShellWord &word) {
+        if (word.text == "-")
+            return true;
+        if (word.text.startsWith('-'))
+            return !word.isPattern && !isRefused(word.text, *reader) && reaches(folder + '/' + word.text.section('=', 1));
+        // `diff` reads the files of two folders.
+        return reaches(word, folder) && !(command == "diff" && QFileInfo(paths(word, folder)->first()).isDir());
+    });
+}
+
+bool Line::findStays(const Words &arguments, const QString &folder)
+{
+    bool isText = false;
+    for (const ShellWord &word : arguments) {
+        if (refusedOfFind.contains(word.text) || word.text.startsWith("-fprint"))
+            return false;
+        if ((!isText || word.isPattern) && !word.text.startsWith('-') && !reaches(word, folder))
+            return false;
+        isText = textsOfFind.contains(word.text);
+    }
+    return true;
+}
+
+// One command that only prints, leaves out or replaces text.
+static bool isPlainSedScript(const ShellWord &word)
+{
+    static const QString place("(?:\\d+|\\$|/(?:[^/\\\\\\n]|\\\\.)*/)"), address("(?:" + place + "(?:," + place + ")?)?");
+    static const QRegularExpression plain(QRegularExpression::anchoredPattern(address + "[pdq=]")),
+        substitution("^(" + address + ")s(.*)", QRegularExpression::DotMatchesEverythingOption), escaped("\\\\."),
+        flags(QRegularExpression::anchoredPattern("[gIip0-9]*"));
+    if (word.isPattern)
+        return false; // the name of a file could take its place
+    if (plain.match(word.text).hasMatch())
+        return true;
+    const QRegularExpressionMatch found = substitution.match(word.text);
+    // In brackets a "/" doesn't end the address.
+    if (!found.hasMatch() || found.captured(1).remove(escaped).contains('['))
+        return false;
+    const QString rest = found.captured(2);
+    const QChar mark = rest.isEmpty() ? QChar('\n') : rest.front();
+    if (mark.unicode() >= 0x80 || mark.isLetterOrNumber() || mark.isSpace() || mark == '\\')
+        return false;
+    int marks = 1;
+    qsizetype at = 1;
+    for (; at < rest.size() && marks < 3; ++at) {
+        if (rest[at] == '\\')
+            ++at;
+        else if (rest[at] == mark)
+            ++marks;
+    }
+    return marks == 3 && flags.match(rest.mid(at)).hasMatch();
+}
+
+bool Line::sedStays(const Words &arguments, const QString &folder)
+{
+    static const QSet<QString> options{"-n", "-E", "-r", "-s", "-u", "-nE", "-En", "-nr", "-rn"};
+    static const QRegularExpression inPlace(QRegularExpression::anchoredPattern("-i(\\.[^/*]*)?"));
+    Words files;
+    QString suffix;
+    // Without "-e", the first word that isn't an option is the script.
+    bool hasScript = std::ranges::any_of(arguments, [](const ShellWord &word) { return word.text == "-e"; });
+    for (qsizetype at = 0; at < arguments.size(); ++at) {
+        const QString &text = arguments[at].text;
+        if (text == "-e" || (!hasScript && !text.startsWith('-'))) {
+            hasScript = true;
+            at += text == "-e";
+            if (at == arguments.size() || !isPlainSedScript(arguments[at]))
+                return false;
+        } else if (const QRegularExpressionMatch kept = inPlace.match(text); kept.hasMatch()) {
+            suffix = kept.captured(1);
+        } else if (!text.startsWith('-')) {
+            files.append(arguments[at]);
+        } else if (!options.contains(text)) {
+            return false;
+        }
+    }
+    return hasScript && std::ranges::all_of(files, [&](const ShellWord &word) {
+        const Paths paths = this->paths(word, folder);
+        return paths && std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path) && reaches(path + suffix); });
+    });
+}
+
+bool Line::copies(const QString &from, const QString &to, bool asWhole)
+{
+    const Paths below = asWhole ? tree(from) : QStringList{""};
+    return below && std::ranges::all_of(*below, [&](const QString &name) { return reaches(from + name) && reaches(to + name); });
+}
+
+bool Line::copyStays(const Words &operands, bool asWhole, bool isMove, const QString &folder)
+{
+    if (operands.size() < 2 || operands.last().isPattern)
+        return false;
+    const QString target = paths(operands.last(), folder)->first();
+    const auto areAll = [&](const QString &path, auto holds) {
+        return std::ranges::all_of(places(path), [&](const QString &place) { return (this->*holds)(place); });
+    };
+    return std::ranges::all_of(operands.first(operands.size() - 1), [&](const ShellWord &word) {
+        const Paths sources = paths(word, folder);
+        return sources && std::ranges::all_of(*sources, [&](const QString &source) {
+            // It goes into the target when that is a folder, else it takes the target's place.
+            const QString inside = target + '/' + source.section('/', -1, -1, QString::SectionSkipEmpty);
+            const bool isPlain = !asWhole && !word.isPattern;
+            return copies(source, target, asWhole) && copies(source, inside, asWhole) &&
+                (isPlain || (areAll(source, &Line::isFree) && areAll(target, &Line::isFree))) && (!isMove || areAll(source, &Line::isOwn));
+        });
+    });
+}
+
+bool Line::deletesOwn(const QString &command)
+{
+    const auto words = ShellSyntax::words(command, QDir::homePath());
+    if (!words || words->isEmpty() || words->first().isUnknown || words->first().text.contains('=')) {
+        folders_.clear();
+        return false;
+    }
+    const QString name = words->first().text;
+    if ((name == "cd" && !moves(words->mid(1))) || shellChanges.contains(name))
+        folders_.clear();
+    if (!deletingCommands.contains(name) || folders_.isEmpty())
+        return false;
+    bool hasOperand = false;
+    for (const ShellWord &word : words->mid(1)) {
+        if (word.text.startsWith('-') && writers.contains(name) && writers[name].match(word.text).hasMatch())
+            continue;
+        if (word.isPattern || word.isUnknown || word.isRedirection || word.text.isEmpty() || word.text.startsWith('-'))
+            return false;
+        hasOperand = true;
+        for (const QString &folder : folders_)
+            if (!std::ranges::all_of(places(paths(word, folder)->first()), [&](const QString &place) { return isOwn(place); }))
+                return false;
+    }
+    return hasOperand;
+}
+
+}
+
+bool HomeGround::keeps(const PermissionRequest &request, const QString &folder) const
+{
+    Line line(*this, folder);
+    return request.actions && !request.actions->isEmpty() && line.beginsAtHome() &&
+        std::ranges::all_of(*request.actions, [&](const PermissionRequest::Action &action) { return line.keeps(action.text); });
+}
+
+QSet<QString> HomeGround::ownDeletes(const PermissionRequest &request, const QString &folder) const
+{
+    // The same text may delete something else in another folder.
+    Line line(*this, folder);
+    QSet<QString> own, others;
+    for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
+        (line.deletesOwn(action.text) ? own : others).insert(action.text);
+    return own - others;
+}

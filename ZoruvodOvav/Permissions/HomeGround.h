@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Formats/PathPattern.h"
+#include "Permissions/ApprovalRequest.h"
+#include "Records/Workspace.h"
+
+// The folders in which an agent's plain file work needs nobody's approval. Made for one tool call; all paths are absolute, with
+// every link in them followed.
+struct HomeGround {
+    QStringList folders{};
+    QStringList free{}; // where an agent may delete, move and copy whole folders
+    QList<PathPattern> kept{}; // what the rules hold back
+    std::optional<WorkspaceFence> fence{};
+    QStringList appFolders{}; // `folders` without the session's own
+
+    // Whether the request holds nothing but plain file commands that stay here. `folder` is where it runs. In doubt it doesn't.
+    bool keeps(const PermissionRequest &request, const QString &folder) const;
+
+    // The texts of the actions that delete only the agent's own files.
+    QSet<QString> ownDeletes(const PermissionRequest &request, const QString &folder) const;
+};
