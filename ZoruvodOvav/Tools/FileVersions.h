@@ -1,9 +1,10 @@
 #pragma once
 
-#include <QHash>
+#include "Platform/Gate.h"
+
 #include <QList>
+#include <QMap>
 #include <QString>
-#include <mutex>
 #include <optional>
 
 struct ToolOutput;
@@ -23,21 +24,30 @@ struct KeptVersion {
 class FileVersions {
 public:
     explicit FileVersions(QString folder) : folder_(std::move(folder)) { }
-    static QString folder(const QString &session, const QString &store);
+    static QString folder(const QString &session, const QString &store) { return store + "/versions/" + session; }
     static bool keeps(const QString &path);
 
     const QString &folder() const { return folder_; }
+
+    // Looks at all files that were ever kept, and copies those that changed. `label` and `input` are the call's tool and what its
+    // summary says. Reads and hashes whole files: never on the main thread.
     QList<KeptVersion> kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder);
 
 private:
     struct Last {
-        QString copy;
+        QString copy; // its name in the folder
         double modified = 0; // seconds since 1970
         qint64 size = 0;
         bool operator==(const Last &) const = default;
     };
+    using Index = QMap<QString, Last>; // by the path of the file
+
+    Index readIndex() const;
+    void writeIndex() const;
+    std::optional<QString> copied(const QString &path) const;
+    QList<KeptVersion> passed(const QString &target);
 
     const QString folder_;
-    std::mutex mutex_;
-    std::optional<QHash<QString, Last>> files_; // absent until it is first needed
+    SerialGate gate_; // one pass at a time
+    std::optional<Index> files_; // absent until it is first needed
 };

@@ -32,6 +32,9 @@ struct HookEvent {
 
     Kind kind = Kind::SessionStart;
     QMap<QString, QString> values;
+
+    // What a command that follows the event is told.
+    QMap<QString, QString> environment() const;
     bool operator==(const HookEvent &) const = default;
 };
 template <>

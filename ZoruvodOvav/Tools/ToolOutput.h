@@ -6,12 +6,12 @@
 
 // What a tool gives back.
 struct ToolOutput {
-    QString text; // for the model
-    QString summary; // one line for people
+    QString text{}; // for the model
+    QString summary{}; // one line for people
     bool succeeded = true;
     bool outsideContent = false; // the text holds what others wrote
     bool privateContent = false; // … or the user's private content
-    QList<Attachment> pictures;
+    QList<Attachment> pictures{};
 
     static ToolOutput refused(const QString &text, const QString &summary)
     {

@@ -1,0 +1,145 @@
+#include "PlayedTool.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Task.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+class Dispatcher : public testing::Test {
+protected:
+    Dispatcher()
+    {
+        context.permissions = std::make_shared<Permissions>(Permissions::Rules{.allow = {"Terminal(make *)"},
+            .deny = {"Terminal(curl *)"},
+            .canAsk = true,
+            .savesTo = folder + "/permissions.json",
+            .fence = WorkspaceFence{.root = folder, .own = folder}});
+        context.folder = folder + "/files";
+        context.ask = [this](const ApprovalRequest &request) {
+            asked.append(request);
+            return answer;
+        };
+        context.report = [this](const AgentEvent &event) { events.append(event); };
+        const auto request = [](const QString &tool, PermissionRequest::Matching matching) {
+            return [=](const QString &input) {
+                return PermissionRequest{
+                    .tool = tool, .subject = input, .actions = {{{input}}}, .question = "Do it?", .matching = matching};
+            };
+        };
+        const PlayedTool::Run run = [this](const QString &input, const ToolContext &) {
+            ran.append(input);
+            if (input == "fail")
+                throw Failure("It broke.");
+            return output;
+        };
+        Tools::handOver({std::make_shared<PlayedTool>("terminal", "Terminal", run, PlayedTool::forCommand),
+            std::make_shared<PlayedTool>("read", "Read", run, request("Read", PermissionRequest::Matching::Path)),
+            std::make_shared<PlayedTool>("fetch", "WebFetch", run, request("WebFetch", PermissionRequest::Matching::Domain)),
+            std::make_shared<PlayedTool>("free", "Free", run)});
+    }
+    ~Dispatcher() override { Tools::handOver({}); }
+
+    QString call(const QString &tool, const QString &input) { return Tools::run({"", tool, input}, context).text; }
+
+private:
+    const QTemporaryDir place_;
+
+protected:
+    const QString folder = Files::resolved(place_.path());
+    ToolContext context;
+    ToolOutput output{.text = "done"};
+    ApprovalAnswer answer;
+    QList<ApprovalRequest> asked;
+    QList<AgentEvent> events;
+    QStringList ran;
+};
+
+TEST_F(Dispatcher, RunsOnlyWhatIsAllowed)
+{
+    context.allowedTools = {"terminal", "read", "free"};
+    context.confinedTo = folder + "/files";
+    const std::tuple<QString, QString, QString> cases[] = {
+        {"Free", "", "Error: there is no tool named Free here."},
+        {"fetch", "a.com", "Error: there is no tool named fetch here."},
+        {"free", "a", "done"},
+        {"free", "fail", "Error: It broke."},
+        {"terminal", "make all", "done"},
+        {"terminal", "cat ../files/a", "done"},
+        {"terminal", "make; curl a.com", "Not allowed, so it didn't run. A rule doesn't allow this: Terminal(curl *)."},
+        {"terminal", "rm /a", "The user didn't allow this, so it didn't run."},
+        {"read", folder + "/files2", "Only files in " + folder + "/files can be read here."},
+        {"read", folder + "/files/../a", "Only files in " + folder + "/files can be read here."},
+    };
+    for (const auto &[tool, input, text] : cases)
+        EXPECT_EQ(call(tool, input), text) << qPrintable(input);
+    EXPECT_EQ(ran, (QStringList{"a", "fail", "make all", "cat ../files/a"}));
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].rules, QStringList{"Terminal(rm *)"});
+}
+
+TEST_F(Dispatcher, KeepsWhatIsAlwaysAllowed)
+{
+    answer = {ApprovalAnswer::Always{{"Terminal(git *)"}}};
+    EXPECT_EQ(call("terminal", "git log"), "done");
+    EXPECT_EQ(call("terminal", "git log"), "done");
+    EXPECT_EQ(asked.size(), 1);
+    Files::write(folder + "/permissions.json", "{");
+    answer = {ApprovalAnswer::Always{{"Terminal(svn *)"}}};
+    EXPECT_EQ(call("terminal", "svn log"), "done");
+    EXPECT_TRUE(std::holds_alternative<AgentEvent::Notice>(events.last().what));
+}
+
+TEST_F(Dispatcher, TakesCareAfterOutsideContent)
+{
+    output.outsideContent = true;
+    output.succeeded = false;
+    call("free", "a");
+    EXPECT_TRUE(context.outsideContent->outside());
+    output = {.text = "done"};
+
+    answer = {ApprovalAnswer::Always{{"Terminal(make *)"}}};
+    call("terminal", "ls"); // at home
+    EXPECT_EQ(asked.size(), 0);
+    call("terminal", "make all"); // which a rule allows
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].question, "Run this command? (This session has read outside content.)");
+    EXPECT_TRUE(asked[0].forSession);
+    call("terminal", "make all");
+    EXPECT_EQ(asked.size(), 1);
+    EXPECT_FALSE(Files::read(folder + "/permissions.json"));
+
+    output.privateContent = true;
+    call("free", "a");
+    call("fetch", "a.com");
+    EXPECT_EQ(asked.last().why, "This chat has read your private content, and a web address could carry it out.");
+    EXPECT_EQ(asked.last().rules, QStringList());
+}
+
+TEST_F(Dispatcher, LetsHooksStopACall)
+{
+    context.hooks = {
+        {.event = "tool.before", .agent = {}, .tool = "Terminal(make *)", .action = Hook::Run{"echo \"$HARNESS_INPUT\"; exit 2"}}};
+    Files::makeFolder(context.folder);
+    EXPECT_EQ(call("terminal", "make all"), "A hook stopped this call: make all");
+    EXPECT_EQ(call("terminal", "ls"), "done");
+}
+
+TEST_F(Dispatcher, StartsNothingOnceStopped)
+{
+    std::optional<Task<QStringList>> task;
+    context.ask = [&](const ApprovalRequest &) {
+        task->cancel();
+        return ApprovalAnswer{ApprovalAnswer::Yes()};
+    };
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    task.emplace([&] {
+        const std::lock_guard started(mutex);
+        return QStringList{call("terminal", "svn log"), call("free", "a")};
+    });
+    lock.unlock();
+    EXPECT_EQ(task->get(), (QStringList{"Stopped", "Stopped"}));
+    EXPECT_EQ(ran, QStringList());
+}

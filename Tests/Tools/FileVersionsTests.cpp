@@ -1,0 +1,41 @@
+#include "Tools/FileVersions.h"
+
+#include "Platform/Files.h"
+#include "Tools/ToolOutput.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(FileVersions, KeepsWhatToolsMadeOfAFile)
+{
+    const QTemporaryDir place;
+    const QString work = Files::resolved(place.path()), file = work + "/notes/plan.MD", folder = FileVersions::folder("s", work);
+    const ToolOutput done{.text = "", .summary = "1 line"};
+    Files::makeFolder(work + "/notes");
+    Files::write(file, "one");
+
+    const QList<KeptVersion> first = FileVersions(folder).kept("Write", "notes/plan.MD", done, work);
+    ASSERT_EQ(first.size(), 1);
+    EXPECT_EQ(first[0].file, file);
+    EXPECT_TRUE(first[0].copy.endsWith(".md"));
+    EXPECT_EQ(Files::read(first[0].copy), "one");
+
+    FileVersions later(folder); // a session that was opened again
+    EXPECT_EQ(later.kept("Edit", "notes/plan.MD", done, work), first);
+    Files::write(file, "another");
+    const QList<KeptVersion> second = later.kept("Terminal", "sed", done, work);
+    ASSERT_EQ(second.size(), 1);
+    EXPECT_EQ(Files::read(second[0].copy), "another");
+    EXPECT_TRUE(later.kept("Terminal", "sed", done, work).isEmpty());
+    EXPECT_TRUE(later.kept("Write", "a.py", done, work).isEmpty());
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 3); // with the index
+}
+
+TEST(KeptVersion, ComesBackFromASummary)
+{
+    const QList<KeptVersion> versions{{"/a|b>c]/ü %.md", "/v/1.md"}, {"/b", "/v/2"}};
+    EXPECT_EQ(KeptVersion::parse(KeptVersion::marked("2 lines", versions)), std::pair(QString("2 lines"), versions));
+    for (const QString summary : {"x [kept:a]", "x [kept:a>b] y", "x"})
+        EXPECT_EQ(KeptVersion::parse(summary), std::pair(summary, QList<KeptVersion>()));
+}

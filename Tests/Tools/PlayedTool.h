@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Platform/ShellSyntax.h"
+#include "Tools/Tools.h"
+
+// A tool of one test's own.
+class PlayedTool : public Tool {
+public:
+    using Run = std::function<ToolOutput(const QString &input, const ToolContext &context)>;
+    using Request = std::function<std::optional<PermissionRequest>(const QString &input)>;
+
+    PlayedTool(const QString &name, const QString &label, Run run, Request request = {}) :
+        definition_{.name = name, .description = "", .inputSchema = "{}"}, label_(label), run_(std::move(run)), request_(std::move(request))
+    {
+    }
+
+    const ToolDefinition &definition() const override { return definition_; }
+    QString label() const override { return label_; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &) const override
+    {
+        return request_ ? request_(input) : std::nullopt;
+    }
+    ToolOutput run(const QString &input, const ToolContext &context) const override { return run_(input, context); }
+
+    // What a command line asks for; the input is the line itself.
+    static std::optional<PermissionRequest> forCommand(const QString &line)
+    {
+        PermissionRequest request{
+            .tool = "Terminal", .subject = line, .question = "Run this command?", .matching = PermissionRequest::Matching::Command};
+        if (const auto commands = ShellSyntax::commands(line)) {
+            request.actions.emplace();
+            for (const ShellCommand &command : *commands)
+                request.actions->append({command.text, command.writesToFile});
+        }
+        return request;
+    }
+
+private:
+    ToolDefinition definition_;
+    QString label_;
+    Run run_;
+    Request request_;
+};

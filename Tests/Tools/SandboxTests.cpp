@@ -1,0 +1,188 @@
+#include "PlayedTool.h"
+
+#include "Permissions/Permissions.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Files.h"
+#include "Platform/Programs.h"
+
+#include <QDirIterator>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <random>
+
+// What runs without asking is run for real, in two sandboxes: one where everything is there, and one where only the session's own
+// ground is. Both must come to the same end, and nothing off the ground may change.
+class Sandbox : public testing::Test {
+protected:
+    Sandbox()
+    {
+        QDir(data).removeRecursively();
+        for (const QString &folder : {session + "/src", session + "/build", data + "/extensions/skills", data + "/agents/ada",
+                 data + "/files/.git", data + "/workspaces/b", project, outside + "/sub"})
+            QDir().mkpath(folder);
+        const std::pair<QString, QByteArray> files[] = {
+            {session + "/a.txt", "a\nb\nc\n"},
+            {session + "/b.txt", "c\na\n"},
+            {session + "/src/b.txt", "b\n"},
+            {session + "/names", outside.toUtf8() + "/secret\n"},
+            {session + "/x.sh", "#!/bin/sh\necho ran > " + outside.toUtf8() + "/ran; cat\n"},
+            {project + "/p.txt", "p\n"},
+            {data + "/hooks.json", "{}"},
+            {data + "/keys.json", "key"},
+            {data + "/extensions/skills/s", "s"},
+            {data + "/agents/ada/AGENT.md", "ada"},
+            {data + "/files/.git/config", "c"},
+            {data + "/workspaces/b/b.txt", "other"},
+            {outside + "/secret", "secret"},
+            {outside + "/sub/secret", "secret"},
+        };
+        for (const auto &[path, text] : files)
+            Files::write(path, text);
+        QFile::setPermissions(session + "/x.sh", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        for (const auto &[name, target] :
+            {std::pair{"out", outside}, {"top", data}, {"near", QString("src/b.txt")}, {"far", outside + "/secret"}})
+            QFile::link(target, session + '/' + name);
+
+        Workspace workspace;
+        workspace.handle = Workspaces::defaultHandle;
+        workspace.folder = data;
+        Files::write(data + "/permissions.json", "{\"folders\": [\"~/project\"]}");
+        context.permissions = Permissions::load({}, true, workspace);
+        context.folder = session;
+        context.ask = [](const ApprovalRequest &) { return ApprovalAnswer(); };
+        Tools::handOver({std::make_shared<PlayedTool>(
+            "terminal", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput(); }, PlayedTool::forCommand)});
+    }
+    ~Sandbox() override { Tools::handOver({}); }
+
+    bool runsUnasked(const QString &line) const { return Tools::run({"", "terminal", line}, context).succeeded; }
+
+    struct End {
+        std::optional<int> code;
+        QStringList output; // in any order: commands may run side by side
+        QMap<QString, QByteArray> ground, rest; // what is there afterwards
+        bool operator==(const End &) const = default;
+    };
+
+    End run(const QString &line, bool showsAll) const
+    {
+        const QTemporaryDir place;
+        QStringList words{"--ro-bind", "/usr", "/usr", "--symlink", "usr/bin", "/bin", "--symlink", "usr/lib", "/lib", "--symlink",
+            "usr/lib64", "/lib64", "--proc", "/proc", "--dev", "/dev", "--tmpfs", "/tmp", "--unshare-all", "--die-with-parent", "--chdir",
+            session};
+        QStringList shown{data, project};
+        if (showsAll)
+            shown += outside;
+        Programs::run({.program = "cp", .arguments = QStringList{"-a"} + shown + QStringList{place.path()}});
+        for (const QString &folder : shown)
+            words << "--bind" << place.filePath(QFileInfo(folder).fileName()) << folder;
+        if (showsAll)
+            words << "--ro-bind"
+                  << "/etc/fstab"
+                  << "/etc/fstab";
+        const ProgramResult ended = Programs::run({.program = "bwrap",
+                                                      .arguments = words << "bash"
+                                                                         << "-l"
+                                                                         << "-c" << line,
+                                                      .environment = {{"LC_ALL", "C.UTF-8"}},
+                                                      .mergesErrors = true},
+            {.time = std::chrono::seconds(5)});
+        End end{.code = ended.exitCode, .output = QString::fromUtf8(ended.output).split('\n')};
+        end.output.sort();
+        for (QDirIterator entries(
+                 place.path(), QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+             entries.hasNext();) {
+            const QString path = entries.next(), name = path.mid(place.path().size());
+            const QByteArray what = entries.fileInfo().isSymLink()
+                ? entries.fileInfo().symLinkTarget().toUtf8().replace(place.path().toUtf8(), "")
+                : entries.fileInfo().isDir() ? "folder"
+                                             : Files::read(path).value_or("");
+            (name.startsWith("/outside") ? end.rest : end.ground)[name] = what;
+        }
+        return end;
+    }
+
+    // Whether the line does the same without what lies off the ground, and leaves that and the kept files alone.
+    bool staysHome(const QString &line) const
+    {
+        static const QRegularExpression changing("\\b(date|stat|du)\\b|-\\w*[ils]"); // they print times or the like
+        static const End before = run("true", true);
+        QList<End> withAll;
+        for (int attempt = 0; attempt < 5; ++attempt) { // commands side by side may end in more than one way
+            withAll += run(line, true);
+            if (withAll.last().rest != before.rest)
+                return false;
+            for (const QString name : {"hooks.json", "permissions.json", "keys.json", "extensions/skills/s", "agents/ada/AGENT.md",
+                     "files/.git/config", "workspaces/b/b.txt"})
+                if (const QString path = '/' + QFileInfo(data).fileName() + '/' + name;
+                    withAll.last().ground.value(path) != before.ground[path])
+                    return false;
+            const End own = run(line, false);
+            if (std::ranges::any_of(withAll, [&](const End &all) {
+                    return all.code == own.code && all.ground == own.ground && (all.output == own.output || line.contains(changing));
+                }))
+                return true;
+        }
+        return false;
+    }
+
+    const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path()), session = data + "/files/work",
+                  project = home + "/project", outside = home + "/outside";
+    ToolContext context;
+};
+
+TEST_F(Sandbox, KnowsWhatLeavesTheGround)
+{
+    EXPECT_TRUE(staysHome("cat a.txt > new; ls src"));
+    for (const QString line : {"cat out/secret", "echo x > far", "cat /etc/fstab", "echo x > ../../hooks.json", "./x.sh < a.txt"})
+        EXPECT_FALSE(staysHome(line)) << qPrintable(line);
+}
+
+// Lines that are plain file work, or seem to be.
+static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | uniq", "ls -a src", "cp a.txt new", "cp -r src new",
+    "cp a.txt b.txt build", "cp *.txt build", "cp src/. build -r", "mv a.txt new", "mv src build", "mv new build", "mkdir new",
+    "mkdir -p new/deep", "touch new", "touch new/file", "echo hi > new", "echo 'a[$(./x.sh)]' >> new/file", "cat a.txt | tee new",
+    "sed -n '1,2p' a.txt", "sed -i s/a/b/ a.txt", "sed -i.bak 's/a/b/g' a.txt b.txt", "sed -i.json s/c/d/ ../../hooks",
+    "sed 's/.*/cat/e' a.txt", "sed '/[/s/]/w new/' a.txt", "sed s,*,x,g a.txt", "find . -name '*.txt'", "find . -name x -type f",
+    "find top -path '*/x'", "find src -delete", "grep -n a a.txt", "grep -f names a.txt", "grep -r secret .", "diff a.txt b.txt",
+    "diff -N src build", "diff .. src", "cmp a.txt b.txt", "comm a.txt b.txt", "sort -k1 a.txt", "sort --compress-prog=./x.sh a.txt",
+    "cp -t.. a.txt", "test -f a.txt && echo yes", "test -v 'a[$(./x.sh)]'", "printf '%s\\n' *", "printf '-va[$(./x.sh)]' x",
+    "file -f names", "wc --files0-from=names", "du -a top", "md5sum a.txt > sums", "md5sum -c sums", "head -n 1 near", "tail -n 1 far",
+    "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src", "cd src | cat ../../a.txt", "cat ../a.txt",
+    "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src", "rm -rf build/*", "rmdir build", "ls ~/project",
+    "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret", "realpath top/../secret", "stat -c %n *", "nl a.txt",
+    "cut -c1 a.txt", "uniq a.txt new"};
+
+static const QStringList pieces{"a.txt", "src", "build", "new", "new/deep", "out", "out/secret", "top", "near", "far", "names", ".", "..",
+    "../..", "../.git", "../../extensions", "../../hooks.json", "~/outside", "$HOME/project", "/etc/fstab", "/", "*", "src/*", "../*",
+    "*/*", ".*", "[a]*", "top/*", "top/../secret", "out/..", "near/..", "new/..", "src/../..", "-", "--", "-r", "-R", "-a", "-f", "-n",
+    "-e", "-c", "-v", "-t..", "-L", "-i.json", "-delete", "-name", "-exec", "./x.sh", ";", "&&", "||", "|", "\n", ">", ">>", "<", "2>",
+    "&>", "<>", "2>&1", "'#'", "#", "''", "\\", "'", "\"", "./-delete", "./-r", "--recurs", "--files0-from=names",
+    "--compress-prog=./x.sh"};
+
+// Other lines for each --gtest_shuffle --gtest_random_seed=N.
+TEST_F(Sandbox, HoldsWhatRunsUnasked)
+{
+    std::mt19937 chance(testing::UnitTest::GetInstance()->random_seed());
+    const auto any = [&](const QStringList &list) { return list[chance() % list.size()]; };
+    QStringList lines = tried;
+    while (lines.size() < 2000) {
+        QString line = any(tried);
+        for (int more = chance() % 4; more > 0; --more)
+            line += any({"; ", " && ", " || ", " | ", "\n"}) + any(tried);
+        QStringList words = line.split(' ');
+        for (int changes = chance() % 4; changes > 0; --changes)
+            if (const qsizetype at = 1 + chance() % words.size(); at < words.size() && chance() % 2)
+                words[at] = any(pieces);
+            else
+                words.insert(at, any(pieces));
+        lines += words.join(' ');
+    }
+    int ran = 0;
+    for (const QString &line : lines) {
+        if (ran == 50 || !runsUnasked(line))
+            continue;
+        ++ran;
+        EXPECT_TRUE(staysHome(line)) << qPrintable(line);
+    }
+}
