@@ -94,14 +94,18 @@ public:
     template <class Take>
     void add(const QByteArray &piece, Take take)
     {
-        const qsizetype known = rest_.size(); // has no line end
-        rest_ = rest_.isEmpty() ? piece : rest_ + piece;
-        const char *start = rest_.cbegin(), *end = start + known;
-        while ((end = std::find_if(end, rest_.cend(), [](char byte) { return byte == '\n' || byte == '\r'; })) != rest_.cend()) {
-            take(QByteArray::fromRawData(start, end - start));
-            start = ++end;
+        const char *start = piece.cbegin(), *const end = piece.cend();
+        while (true) {
+            const char *lineEnd = std::find_if(start, end, [](char byte) { return byte == '\n' || byte == '\r'; });
+            if (lineEnd == end)
+                break;
+            if (rest_.isEmpty())
+                take(QByteArray::fromRawData(start, lineEnd - start));
+            else
+                take(std::exchange(rest_, {}).append(start, lineEnd - start));
+            start = lineEnd + 1;
         }
-        rest_.remove(0, start - rest_.cbegin());
+        rest_.append(start, end - start);
     }
 
     const QByteArray &rest() const { return rest_; }

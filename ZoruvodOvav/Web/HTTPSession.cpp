@@ -217,7 +217,7 @@ private:
         curl_easy_setopt(easy, CURLOPT_COOKIEFILE, "");
         curl_easy_setopt(easy, CURLOPT_USERAGENT, "harness/1.0");
         curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
-        curl_easy_setopt(easy, CURLOPT_BUFFERSIZE, 256 * 1024L);
+        curl_easy_setopt(easy, CURLOPT_BUFFERSIZE, 64 * 1024L);
         curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, reason);
         curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, onHeader);
         curl_easy_setopt(easy, CURLOPT_HEADERDATA, this);
