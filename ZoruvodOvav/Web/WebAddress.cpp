@@ -2,6 +2,8 @@
 
 #include "Platform/Wait.h"
 
+#include <QRegularExpression>
+#include <QStringDecoder>
 #include <QUrl>
 #include <algorithm>
 #include <arpa/inet.h>
@@ -100,4 +102,14 @@ bool WebAddress::sameSite(const QString &left, const QString &right)
         return name.startsWith("www.") ? name.mid(4) : name;
     };
     return site(left) == site(right);
+}
+
+std::optional<QString> WebAddress::decoded(const QString &text)
+{
+    static const QRegularExpression malformed("%(?![0-9A-Fa-f]{2})");
+    if (text.contains(malformed))
+        return {};
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString decoded = decoder(QByteArray::fromPercentEncoding(text.toUtf8()));
+    return decoder.hasError() ? std::nullopt : std::optional(decoded);
 }

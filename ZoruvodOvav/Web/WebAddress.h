@@ -24,4 +24,7 @@ Bytes bytes(const sockaddr &address);
 // A leading "www." makes no difference; any other subdomain is another site.
 bool sameSite(const QString &left, const QString &right);
 
+// Without its percent-escapes; nothing when one is malformed or the result isn't text.
+std::optional<QString> decoded(const QString &text);
+
 }

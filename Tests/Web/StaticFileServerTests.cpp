@@ -1,0 +1,75 @@
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Web/HTTPSession.h"
+#include "Web/StaticFileServer.h"
+
+#include <QDir>
+#include <QTcpServer>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+class StaticFileServerTest : public testing::Test {
+protected:
+    StaticFileServerTest()
+    {
+        QDir(home.path()).mkpath("site/docs");
+        QDir(home.path()).mkpath("site/empty");
+        Files::write(home.filePath("secret.txt"), "secret");
+        Files::write(root + "/index.html", "home");
+        Files::write(root + "/docs/index.html", "docs");
+        Files::write(root + "/a b.TXT", "text");
+        QFile::link(home.filePath("secret.txt"), root + "/out.txt");
+        QFile::link(root + "/a b.TXT", root + "/in");
+        ::mkfifo(QFile::encodeName(root + "/pipe").constData(), 0600);
+    }
+
+    const QTemporaryDir home;
+    const QString root = home.filePath("site");
+};
+
+TEST_F(StaticFileServerTest, AnswersWithFilesOfItsFolderAlone)
+{
+    const QByteArray plain = "text/plain; charset=utf-8", page = "text/html; charset=utf-8";
+    struct Case {
+        QByteArray request, status, type, body;
+    };
+    for (const Case &which : QList<Case>{
+             {"GET / HTTP/1.1", "200 OK", page, "home"},
+             {"GET /docs", "200 OK", page, "docs"},
+             {"GET /a%20b.TXT?v=2#top HTTP/1.1\r\nHost: x", "200 OK", plain, "text"},
+             {"GET /in HTTP/1.1", "200 OK", "application/octet-stream", "text"},
+             {"GET /empty HTTP/1.1", "404 Not Found", plain, "Nothing at /empty.\n"},
+             {"GET /../secret.txt HTTP/1.1", "404 Not Found", plain, "Nothing at /../secret.txt.\n"},
+             {"GET /docs/%2E%2e%2f../secret.txt HTTP/1.1", "404 Not Found", plain, "Nothing at /docs/%2E%2e%2f../secret.txt.\n"},
+             {"GET /out.txt HTTP/1.1", "404 Not Found", plain, "Nothing at /out.txt.\n"},
+             {"GET /pipe HTTP/1.1", "404 Not Found", plain, "Nothing at /pipe.\n"},
+             {"GET /%zz HTTP/1.1", "404 Not Found", plain, "Nothing at /%zz.\n"},
+             {"GET /index.html%00.txt HTTP/1.1", "404 Not Found", plain, "Nothing at /index.html%00.txt.\n"},
+             {"GET http://host/ HTTP/1.1", "404 Not Found", plain, "Nothing at http://host/.\n"},
+             {"get / HTTP/1.1", "405 Method Not Allowed", plain, "Only GET and HEAD.\n"},
+             {"GET", "405 Method Not Allowed", plain, "Only GET and HEAD.\n"},
+         })
+        EXPECT_EQ(QString(StaticFileServer::response(which.request, root)),
+            QString("HTTP/1.1 " + which.status + "\r\nContent-Type: " + which.type + "\r\nContent-Length: " +
+                QByteArray::number(which.body.size()) + "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" + which.body));
+    EXPECT_TRUE(StaticFileServer::response("HEAD / HTTP/1.1", root)
+                    .endsWith("Content-Length: 4\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n"));
+}
+
+TEST_F(StaticFileServerTest, ListensOnTheFirstPortThatIsFreeOnBothLocalAddresses)
+{
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHostIPv6) || other.listen(QHostAddress::LocalHost));
+    StaticFileServer server(root, false);
+    const int port = server.start(other.serverPort());
+    EXPECT_GT(port, other.serverPort());
+    const auto get = [&](const char *host) {
+        return HTTPSession().send({.url = QUrl(QString("http://%1:%2/docs").arg(host).arg(port))}).text();
+    };
+    EXPECT_EQ(get("127.0.0.1"), "docs");
+    EXPECT_EQ(get(other.serverAddress() == QHostAddress::LocalHostIPv6 ? "[::1]" : "localhost"), "docs");
+    server.stop();
+    EXPECT_THROW(get("127.0.0.1"), Failure);
+    EXPECT_THROW(StaticFileServer(root, false).start(65536), Failure);
+}

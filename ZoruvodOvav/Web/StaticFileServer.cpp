@@ -1,0 +1,188 @@
+#include "Web/StaticFileServer.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Web/WebAddress.h"
+
+#include <QFileInfo>
+#include <QMap>
+#include <QRegularExpression>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QThread>
+
+static constexpr qsizetype longestHead = 65536;
+
+// All servers work on one thread of their own, since browsers ask while the rest of the program is busy. It runs until the program
+// ends.
+static QObject *worker()
+{
+    static QObject *const made = [] {
+        auto *thread = new QThread;
+        thread->setObjectName("static-file-server");
+        thread->start();
+        auto *object = new QObject;
+        object->moveToThread(thread);
+        return object;
+    }();
+    return made;
+}
+
+template <class Work>
+static void runOnWorker(Work work)
+{
+    QMetaObject::invokeMethod(worker(), work, Qt::BlockingQueuedConnection);
+}
+
+static void serve(QTcpSocket *socket, const QString &root)
+{
+    QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+    QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket, root, head = QByteArray()]() mutable {
+        head += socket->readAll();
+        const qsizetype end = head.indexOf("\r\n\r\n");
+        if (end < 0 && head.size() > longestHead)
+            return socket->abort();
+        if (end < 0)
+            return;
+        socket->disconnect(SIGNAL(readyRead()));
+        socket->write(StaticFileServer::response(QString::fromUtf8(head.left(end)), root));
+        socket->disconnectFromHost();
+    });
+}
+
+StaticFileServer::StaticFileServer(const QString &root, bool onNetwork) : root_(root), onNetwork_(onNetwork) { }
+
+StaticFileServer::~StaticFileServer()
+{
+    stop();
+}
+
+int StaticFileServer::start(int preferred)
+{
+    // "localhost" is either of two addresses, and browsers try both.
+    const QList<QHostAddress> addresses = onNetwork_ ? QList<QHostAddress>{QHostAddress::AnyIPv4, QHostAddress::AnyIPv6}
+                                                     : QList<QHostAddress>{QHostAddress::LocalHost, QHostAddress::LocalHostIPv6};
+    const int last = preferred + 49;
+    int port = preferred;
+    Listeners listeners;
+    runOnWorker([&] {
+        for (; port <= std::min(last, 65535); ++port) {
+            listeners.clear();
+            for (const QHostAddress &address : addresses) {
+                auto listener = std::make_unique<QTcpServer>();
+                if (!listener->listen(address, port)) {
+                    // A computer may have no IPv6 at all.
+                    if (address.protocol() == QAbstractSocket::IPv6Protocol &&
+                        listener->serverError() != QAbstractSocket::AddressInUseError)
+                        continue;
+                    listeners.clear();
+                    break;
+                }
+                QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_] {
+                    while (QTcpSocket *socket = server->nextPendingConnection()) {
+                        socket->setParent(nullptr); // it outlives the server
+                        serve(socket, root);
+                    }
+                });
+                listeners.push_back(std::move(listener));
+            }
+            if (!listeners.empty())
+                return;
+        }
+    });
+    if (listeners.empty())
+        throw Failure(QString("There's no free port from %1 to %2.").arg(preferred).arg(last));
+    const std::lock_guard lock(mutex_);
+    listeners_ = std::move(listeners);
+    return port;
+}
+
+void StaticFileServer::stop()
+{
+    Listeners listeners;
+    {
+        const std::lock_guard lock(mutex_);
+        listeners.swap(listeners_);
+    }
+    if (!listeners.empty())
+        runOnWorker([&] { listeners.clear(); });
+}
+
+static QByteArray reply(const char *status, const QString &type, const QByteArray &body, bool withBody)
+{
+    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() +
+        "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" +
+        (withBody ? body : QByteArray());
+}
+
+QByteArray StaticFileServer::response(const QString &head, const QString &root)
+{
+    const QStringList line = head.section("\r\n", 0, 0).split(' ', Qt::SkipEmptyParts);
+    const QString plain = "text/plain; charset=utf-8";
+    if (line.size() < 2 || (line[0] != "GET" && line[0] != "HEAD"))
+        return reply("405 Method Not Allowed", plain, "Only GET and HEAD.\n", true);
+    const bool withBody = line[0] == "GET";
+    if (const std::optional<QString> found = file(line[1], root)) {
+        try {
+            if (const std::optional<QByteArray> contents = Files::read(*found))
+                return reply("200 OK", contentType(*found), *contents, withBody);
+        } catch (const Failure &) { // an unreadable file is none
+        }
+    }
+    return reply("404 Not Found", plain, "Nothing at " + line[1].toUtf8() + ".\n", withBody);
+}
+
+std::optional<QString> StaticFileServer::file(const QString &target, const QString &root)
+{
+    static const QRegularExpression end("[?#]");
+    const std::optional<QString> path = WebAddress::decoded(target.section(end, 0, 0));
+    if (!path || !path->startsWith('/') || path->contains(QChar(0)))
+        return {};
+    const QStringList pieces = path->split('/', Qt::SkipEmptyParts);
+    if (pieces.contains(".."))
+        return {};
+    QString found = (QStringList(root) + pieces).join('/');
+    if (QFileInfo(found).isDir())
+        found += "/index.html";
+    if (!QFileInfo::exists(found))
+        return {};
+    const QString real = Files::resolved(found), realRoot = Files::resolved(root);
+    return real == realRoot || real.startsWith(realRoot.endsWith('/') ? realRoot : realRoot + '/') ? std::optional(found) : std::nullopt;
+}
+
+QString StaticFileServer::contentType(const QString &file)
+{
+    static const QMap<QString, QString> types{
+        {"html", "text/html; charset=utf-8"},
+        {"htm", "text/html; charset=utf-8"},
+        {"css", "text/css; charset=utf-8"},
+        {"js", "text/javascript; charset=utf-8"},
+        {"mjs", "text/javascript; charset=utf-8"},
+        {"json", "application/json; charset=utf-8"},
+        {"txt", "text/plain; charset=utf-8"},
+        {"md", "text/plain; charset=utf-8"},
+        {"xml", "application/xml; charset=utf-8"},
+        {"svg", "image/svg+xml"},
+        {"png", "image/png"},
+        {"jpg", "image/jpeg"},
+        {"jpeg", "image/jpeg"},
+        {"gif", "image/gif"},
+        {"webp", "image/webp"},
+        {"avif", "image/avif"},
+        {"ico", "image/x-icon"},
+        {"woff", "font/woff"},
+        {"woff2", "font/woff2"},
+        {"ttf", "font/ttf"},
+        {"otf", "font/otf"},
+        {"mp4", "video/mp4"},
+        {"webm", "video/webm"},
+        {"mp3", "audio/mpeg"},
+        {"wav", "audio/wav"},
+        {"pdf", "application/pdf"},
+        {"wasm", "application/wasm"},
+        {"webmanifest", "application/manifest+json"},
+        {"usdz", "model/vnd.usdz+zip"},
+        {"glb", "model/gltf-binary"},
+    };
+    return types.value(QFileInfo(file).suffix().toLower(), "application/octet-stream");
+}

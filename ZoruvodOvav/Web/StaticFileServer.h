@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+class QTcpServer;
+
+// Shows the files of one folder to browsers, one request for each connection. Nothing outside the folder is ever given out.
+class StaticFileServer {
+public:
+    // Other computers see the files too when it is on the network.
+    StaticFileServer(const QString &root, bool onNetwork);
+    ~StaticFileServer();
+
+    // Takes the first free port of the 50 from the preferred one on, and returns it.
+    int start(int preferred);
+    // No new connection is taken; those that are open get their answer.
+    void stop();
+
+    // The whole answer to the head of a request.
+    static QByteArray response(const QString &head, const QString &root);
+    // The file that a request asks for.
+    static std::optional<QString> file(const QString &target, const QString &root);
+    static QString contentType(const QString &file);
+
+private:
+    using Listeners = std::vector<std::unique_ptr<QTcpServer>>;
+
+    const QString root_;
+    const bool onNetwork_;
+    std::mutex mutex_;
+    Listeners listeners_; // one for each kind of address
+};
