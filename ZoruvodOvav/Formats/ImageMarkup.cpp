@@ -102,9 +102,17 @@ std::optional<ImageMarkup::Compact> ImageMarkup::compact(const QByteArray &pictu
 
 std::optional<QByteArray> ImageMarkup::preview(const QByteArray &picture, int edge)
 {
-    QImage image = Reader(picture).read(edge);
-    if (image.isNull())
+    return preview(Reader(picture).read(edge), edge);
+}
+
+std::optional<QByteArray> ImageMarkup::preview(const QImage &picture, int edge)
+{
+    if (picture.isNull())
         return {};
+    QImage image = picture;
+    if (std::max(image.width(), image.height()) > edge)
+        image = image.scaled(
+            image.size().scaled(edge, edge, Qt::KeepAspectRatio).expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     image.convertTo(QImage::Format_ARGB32);
     image.convertToColorSpace(QColorSpace::SRgb);
     QImage canvas(image.size(), QImage::Format_RGB32);
@@ -115,13 +123,19 @@ std::optional<QByteArray> ImageMarkup::preview(const QByteArray &picture, int ed
 
 std::optional<QByteArray> ImageMarkup::cropped(const QByteArray &picture, const QRectF &part)
 {
-    const QImage image = Reader(picture).read();
-    const QRectF wanted(part.x() * image.width(), part.y() * image.height(), part.width() * image.width(), part.height() * image.height());
-    const QRectF cut = wanted & QRectF(image.rect());
+    const std::optional<QImage> cut = cropped(Reader(picture).read(), part);
+    return cut ? encoded(*cut, "png") : std::nullopt;
+}
+
+std::optional<QImage> ImageMarkup::cropped(const QImage &picture, const QRectF &part)
+{
+    const QRectF wanted(
+        part.x() * picture.width(), part.y() * picture.height(), part.width() * picture.width(), part.height() * picture.height());
+    const QRectF cut = wanted & QRectF(picture.rect());
     if (cut.isEmpty())
         return {};
     const QPoint from(std::floor(cut.left()), std::floor(cut.top())), to(std::ceil(cut.right()), std::ceil(cut.bottom()));
-    return encoded(image.copy(QRect(from, QSize(to.x() - from.x(), to.y() - from.y()))), "png");
+    return picture.copy(QRect(from, QSize(to.x() - from.x(), to.y() - from.y())));
 }
 
 std::optional<QByteArray> ImageMarkup::overlay(int width, int height, const QList<Mark> &marks)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QImage>
 #include <QList>
 #include <QRectF>
 #include <QSize>
@@ -24,9 +25,11 @@ std::optional<Compact> compact(const QByteArray &picture, double quality);
 
 // A JPEG on white whose longer side has at most `edge` pixels.
 std::optional<QByteArray> preview(const QByteArray &picture, int edge);
+std::optional<QByteArray> preview(const QImage &picture, int edge);
 
 // A part of the picture as PNG. The part is given in fractions of the picture as it is shown, from its top left corner.
 std::optional<QByteArray> cropped(const QByteArray &picture, const QRectF &part);
+std::optional<QImage> cropped(const QImage &picture, const QRectF &part);
 
 // Where another picture is to be changed, in fractions of its size from its top left corner.
 struct Mark {

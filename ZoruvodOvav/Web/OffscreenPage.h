@@ -1,0 +1,63 @@
+#pragma once
+
+#include "Platform/MainThread.h"
+
+#include <QImage>
+#include <QUrl>
+#include <QVariant>
+
+// A web page that nobody sees, behind a fence of its own. The browser engine lives on the main thread; a page is made and used by
+// work that waits, never there. Every wait ends with `Cancelled` when the work is stopped.
+class OffscreenPage {
+public:
+    struct Settings {
+        QSize size{};
+        // Whether the page, its frames, scripts and workers may ask for an address. Asked on the main thread.
+        std::function<bool(const QUrl &)> mayLoad{};
+        // Whether the page, or a frame in it, may go there.
+        std::function<bool(const QUrl &, bool isFrame)> mayOpen{};
+        bool runsScripts = true; // the page's own
+        QString scriptAtStart{}, scriptAtEnd{}; // run in every page that is loaded
+        // Pages of the same store share cookies and what else they keep, until the program ends. They have one fence too: that of the
+        // first. Without a name the page keeps to itself.
+        QString store{};
+    };
+    explicit OffscreenPage(const Settings &settings);
+
+    // False when the time is up before the page has loaded. Fails when it can't be loaded; a page that comes with an HTTP error is one.
+    bool load(const QUrl &url, std::chrono::milliseconds limit);
+    int status() const { return status_; } // of the page itself; 0 when it didn't come over HTTP
+
+    // The value of an expression; invalid when it fails. It works in a page whose own scripts don't run, too.
+    QVariant evaluate(const QString &expression) const;
+
+    struct Answer {
+        std::optional<QString> returned; // a text as it is, anything else as JSON
+        std::optional<QString> problem; // what the script threw
+    };
+    // Runs the text as the body of an asynchronous function in the page. Nothing when the time is up first.
+    std::optional<Answer> run(const QString &script, std::chrono::milliseconds limit) const;
+
+    QSize size() const { return size_; }
+    void resize(QSize size);
+
+    // From now on the page finds the computer set to dark.
+    void setDark();
+
+    // What the page shows, with all that was changed before. A pixel for each of the page's own; null when it can't be drawn.
+    QImage picture() const;
+
+private:
+    struct View;
+    enum class World { Page, Own, Tools }; // in our own, scripts run even when the page's may not
+    template <class Result>
+    std::optional<Result> ask(
+        std::function<void(View &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const;
+    std::optional<QVariant> evaluate(const QString &script, World world, BootClock::time_point limit) const;
+    bool becomesTrue(const QString &condition, World world, BootClock::time_point limit) const;
+
+    std::shared_ptr<View> view_;
+    const World world_;
+    QSize size_;
+    int status_ = 0;
+};
