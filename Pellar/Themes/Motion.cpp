@@ -1,6 +1,5 @@
 #include "Themes/Motion.h"
 
-#include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
@@ -8,9 +7,8 @@
 static constexpr auto portal = "org.freedesktop.portal.Desktop", place = "/org/freedesktop/portal/desktop",
                       settings = "org.freedesktop.portal.Settings", group = "org.gnome.desktop.interface", key = "enable-animations";
 
-Motion::Motion()
+Motion::Motion(QDBusConnection bus)
 {
-    QDBusConnection bus = QDBusConnection::sessionBus();
     if (!bus.isConnected())
         return;
     bus.connect(portal, place, settings, "SettingChanged", this, SLOT(hear(QString, QString, QDBusVariant)));

@@ -2,6 +2,7 @@
 
 #include "Platform/Observed.h"
 
+#include <QDBusConnection>
 #include <QDBusVariant>
 #include <QQmlEngine>
 
@@ -20,7 +21,8 @@ class Motion : public QObject {
     OBSERVED(bool, isReduced) // the user asked the desktop for few movements
 
 public:
-    Motion();
+    static Motion *create(QQmlEngine *, QJSEngine *) { return new Motion(QDBusConnection::sessionBus()); }
+    explicit Motion(QDBusConnection bus);
 
     int selection = 180;
     int small = 150;

@@ -13,7 +13,11 @@ import Pellar.Themes
 //   ThemeBackground { anchors.fill: parent }                           the background of a window or a chat
 //   Wording.fileBrowser                                                a word that names this system
 //
-// Sizes are logical pixels. Never take a colour from the desktop's palette.
+// Controls come from Pellar.Kit: PushButton, PageButton, PanelIconButton, SquareButton, Press for a button of one's own, Field,
+// TextBox, Toggle, CheckBox, Chooser, PillSwitch, SubtabStrip, FormPanel, Popover, PopMenu, Question, SidebarList and its rows,
+// SidebarSurface, CardSurface, ScrollArea. `make gallery` draws them all.
+//
+// Sizes are logical pixels, those of text whole ones. Never take a colour from the desktop's palette.
 QtObject {
     readonly property var values: Surroundings.theme
     readonly property bool isLight: values.isLight
