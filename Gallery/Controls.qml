@@ -18,7 +18,7 @@ Item {
         Words { id: heading; font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.8 } color: Theme.tertiary }
     }
 
-    ThemeBackground { anchors.fill: parent }
+    ThemeBackground { id: ground; anchors.fill: parent }
 
     SidebarSurface { x: 16; y: 16; width: 250; height: 560; SidebarList {
         anchors.fill: parent
@@ -134,10 +134,7 @@ Item {
         FormField { title: "Name"; note: "Shown in the sidebar and in the titles of windows."; Field { width: parent.width; text: "Studio" } }
         FormField { title: "Handle"; Field { width: parent.width; placeholderText: "studio" } }
         FormField { title: "About"; TextBox { width: parent.width; height: 64; text: "What the agents should know about this workspace.\nIt may take a few lines." } }
-        FormField {
-            title: "Focused"
-            Field { id: focused; width: parent.width; text: "With the keyboard"; focus: true; Component.onCompleted: forceActiveFocus() }
-        }
+        FormField { title: "Focused"; FieldBox { width: parent.width; height: 28; isFocused: true; Words { x: 9; height: 28; verticalAlignment: Text.AlignVCenter; text: "With the keyboard" } } }
     }
 
     CardSurface { x: 722; y: 500; width: 200; height: 92; Column {
@@ -158,6 +155,7 @@ Item {
             PushButton { text: "Cancel" }
             PushButton { text: "Allow"; isProminent: true }
             PushButton { text: "Off"; enabled: false }
+            PushButton { text: "Keyboard"; FocusRing { anchors.fill: parent; radius: 6 } }
         }
         Row {
             spacing: 8
@@ -165,6 +163,19 @@ Item {
             PushButton { text: "Delete"; isLarge: true; isProminent: true; isDestructive: true }
         }
     }
+    Part {
+        x: 282; y: 600; title: "AN OPEN LIST, AND ONE THAT FADES"
+        Chooser {
+            name: "Order"; options: ["Newest first", "Oldest first", "By name"]; chosen: "By name"; listWidth: 180
+            Component.onCompleted: Qt.callLater(clicked)
+        }
+    }
+    ListView {
+        id: list
+        x: 500; y: 622; width: 190; height: 130; clip: true; model: 20
+        delegate: Words { required property int index; height: 22; text: "Line " + (index + 1) + " of a long list" }
+    }
+    TopFade { x: list.x; y: list.y; width: list.width; background: ground }
     EdgeTab { x: 0; y: 620; edge: Qt.LeftEdge; help: "Show the sidebar" }
     EdgeTab { x: page.width - width; y: 720; edge: Qt.RightEdge; help: "Show the right sidebar"; isUnderPointer: true }
     EdgeTab { x: 400; y: page.height - height; edge: Qt.BottomEdge; help: "Show the dock" }

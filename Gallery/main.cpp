@@ -18,13 +18,15 @@ int main(int count, char **words)
     const QDir folder(words[1]);
     folder.mkpath(".");
     ViewEngine engine;
-    QQuickView window(&engine, nullptr);
-    window.setSource(QUrl("qrc:/Gallery/Controls.qml"));
-    window.show();
-    for (const Theme &theme : Theme::all()) {
-        ThemeChoice::shared().setName(theme.name);
-        QTest::qWait(1000);
-        if (!window.grabWindow().save(folder.filePath(theme.name + ".png")))
-            qFatal("no picture could be written into %s", qPrintable(folder.path()));
+    for (const QFileInfo &page : QDir(":/Gallery").entryInfoList()) {
+        QQuickView window(&engine, nullptr);
+        window.setSource(QUrl("qrc" + page.filePath()));
+        window.show();
+        for (const Theme &theme : Theme::all()) {
+            ThemeChoice::shared().setName(theme.name);
+            QTest::qWait(700); // until the background is painted and nothing moves any more
+            if (!window.grabWindow().save(folder.filePath(page.baseName() + ' ' + theme.name + ".png")))
+                qFatal("no picture could be written into %s", qPrintable(folder.path()));
+        }
     }
 }
