@@ -11,7 +11,6 @@ Motion::Motion(QDBusConnection bus)
 {
     if (!bus.isConnected())
         return;
-    bus.connect(portal, place, settings, "SettingChanged", this, SLOT(hear(QString, QString, QDBusVariant)));
     QDBusMessage question = QDBusMessage::createMethodCall(portal, place, settings, "Read");
     question << group << key;
     auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
@@ -21,6 +20,8 @@ Motion::Motion(QDBusConnection bus)
             hear(group, key, reply.value());
         answer->deleteLater();
     });
+    qRegisterMetaType<QDBusVariant>(); // or the slot, found by the names of its types, isn't found
+    bus.connect(portal, place, settings, "SettingChanged", this, SLOT(hear(QString, QString, QDBusVariant)));
 }
 
 void Motion::hear(const QString &changedGroup, const QString &changedKey, const QDBusVariant &value)

@@ -48,6 +48,7 @@ TEST(ThemeChoice, KeepsTheChoiceOfEveryWorkspace)
 TEST(Surroundings, OfAWorkspaceDoNotFollowTheOneOnScreen)
 {
     ThemeChoice &shown = ThemeChoice::shared();
+    shown.enter("default");
     Preferences::shared().set("theme.studio", "Forest");
     const Surroundings following({}), studio(Workspace{.handle = "studio"});
     shown.setName("Midnight");
