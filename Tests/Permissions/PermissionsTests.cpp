@@ -75,6 +75,8 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {}, true), asks({"Terminal(rm b *)"}));
     EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {"rm b"}, true), allow);
     EXPECT_EQ(careful.decide(command({"cat b"}), {"Terminal(cat *)"}), allow);
+    EXPECT_EQ(careful.decide(command({"for f in a b", "do ls $f", "done"})), allow);
+    EXPECT_TRUE(denies(careful.decide(command({"if true", "then curl x", "fi"}))));
 
     rules.mode = PermissionMode::Bypass;
     rules.ask = {};
@@ -93,7 +95,7 @@ TEST(Permissions, DecidesInOrder)
 
 TEST(Permissions, OffersNoRuleThatWouldAllowFarMore)
 {
-    for (const QString text : {"* x", "X=1 ls", "<a ls", "'ls' a", "$X a"})
+    for (const QString text : {"* x", "X=1 ls", "<a ls", "'ls' a", "$X a", "sudo make", "then bash -c x", "for HOME in a"})
         EXPECT_EQ(Permissions::suggestedRules(command({"ls", text})), QStringList()) << qPrintable(text);
     EXPECT_EQ(Permissions::suggestedRules(command({"ls"}, true)), QStringList());
 

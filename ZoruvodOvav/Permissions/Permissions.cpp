@@ -18,26 +18,41 @@ static bool matchesAny(const RulePatterns &patterns, const QStringList &texts, M
     });
 }
 
+// Words that stand in front of the command that is run.
+static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "sudo", "time"};
+
+// What an action of "if", "for" and the like runs: "then make" runs "make"; "done" and "for f in a b" run nothing.
+static std::optional<QString> ranBy(const QString &action, Matching matching)
+{
+    static const QRegularExpression steering("^(?:(?:!|do|elif|else|if|then|time|until|while)(?:\\s+|$))+"),
+        nothing(
+            QRegularExpression::anchoredPattern("|done|fi|for [a-z_][a-z0-9_]* in .*")); // a name in capitals may change what programs do
+    if (matching != Matching::Command)
+        return action;
+    const QString ran = QString(action).remove(steering);
+    return nothing.match(ran).hasMatch() ? std::nullopt : std::optional(ran);
+}
+
 // What rules that hold back are held against: the text, and for a command also what it comes down to, however it is written:
-// "X=1 sudo /bin/rm  'a'" is "rm a".
+// "then X=1 sudo /bin/rm  'a'" is "rm a".
 static QStringList formsOf(const QString &text, Matching matching)
 {
     static const QRegularExpression assignment("^\\w+\\+?=");
-    static const QSet<QString> leadIn{"builtin", "command", "doas", "env", "exec", "nice", "nohup", "sudo", "time"};
-    const auto words = matching == Matching::Command ? ShellSyntax::words(text, QDir::homePath()) : std::nullopt;
+    const auto words =
+        matching == Matching::Command ? ShellSyntax::words(ranBy(text, matching).value_or(text), QDir::homePath()) : std::nullopt;
     if (!words)
         return {text};
     QStringList plain;
     for (const ShellWord &word : *words) {
         const bool isFirst = plain.isEmpty();
-        if (!word.isRedirection && !(isFirst && (assignment.match(word.text).hasMatch() || leadIn.contains(word.text))))
+        if (!word.isRedirection && !(isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(word.text))))
             plain.append(isFirst ? word.text.section('/', -1) : word.text);
     }
     const QString command = plain.join(' ');
     return command.isEmpty() || command == text ? QStringList{text} : QStringList{text, command};
 }
 
-static QStringList textsOf(const PermissionRequest &request)
+QStringList Permissions::textsOf(const PermissionRequest &request)
 {
     QStringList texts;
     for (const Action &action : request.actions.value_or(QList<Action>()))
@@ -45,14 +60,21 @@ static QStringList textsOf(const PermissionRequest &request)
     return texts + formsOf(request.subject, request.matching);
 }
 
-// The part of a rule that comes from the call. Nothing when a rule with it would cover far more than the call: one for "* x" would
-// cover every command, one for "X=1 a" or "<b a" every command written in that way.
+static bool isCovered(const Action &action, const RulePatterns &allow, Matching matching)
+{
+    const std::optional<QString> ran = ranBy(action.text, matching);
+    return !action.writesToFile && (!ran || matchesAny(allow, {action.text, *ran}, matching));
+}
+
+// The part of a rule that comes from the call. Nothing when a rule with it would cover far more than the call: one for "* x", "sudo x"
+// or "X=1 x" would cover every command that is written in that way.
 static std::optional<QString> suggestedPattern(const QString &text, Matching matching)
 {
     static const QRegularExpression plainCommand("^[\\w@%+:,./~-]+$"), plainWord("^[A-Za-z0-9_][A-Za-z0-9_-]*$");
+    static const QSet<QString> runners = leadIns + QSet<QString>{".", "bash", "eval", "for", "sh", "source", "xargs"};
     if (matching == Matching::Command) {
         const QString command = text.section(' ', 0, 0), rest = text.section(' ', 1);
-        if (!plainCommand.match(command).hasMatch())
+        if (!plainCommand.match(command).hasMatch() || runners.contains(command))
             return {};
         return command + (plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
     }
@@ -66,7 +88,10 @@ static QStringList suggested(const QString &tool, const QList<Action> &actions, 
 {
     QStringList rules;
     for (const Action &action : actions) {
-        const std::optional<QString> pattern = suggestedPattern(action.text, matching);
+        const std::optional<QString> ran = ranBy(action.text, matching);
+        if (!ran)
+            continue;
+        const std::optional<QString> pattern = suggestedPattern(*ran, matching);
         if (!pattern)
             return {};
         if (const QString rule = tool + '(' + *pattern + ')'; !rules.contains(rule))
@@ -153,7 +178,7 @@ PermissionDecision Permissions::decide(
     const bool isAsked = askAnyway || matchesAny(ask, texts, matching);
     QList<Action> uncovered, flagged;
     for (const Action &action : request.actions.value_or(QList<Action>())) {
-        if (!action.writesToFile && matchesAny(allow, {action.text}, matching))
+        if (isCovered(action, allow, matching))
             continue;
         uncovered.append(action);
         if (!lettingGo.contains(action.text) && matchesAny(askFirst, formsOf(action.text, matching), matching))
@@ -189,9 +214,8 @@ QStringList Permissions::suggestedRules(const PermissionRequest &request)
 bool Permissions::covers(const QStringList &rules, const PermissionRequest &request)
 {
     const RulePatterns patterns = rulePatterns(rules).value(request.tool);
-    return request.actions && std::ranges::all_of(*request.actions, [&](const Action &action) {
-        return !action.writesToFile && matchesAny(patterns, {action.text}, request.matching);
-    });
+    return request.actions &&
+        std::ranges::all_of(*request.actions, [&](const Action &action) { return isCovered(action, patterns, request.matching); });
 }
 
 bool Permissions::denies(const QString &tool, const QString &text) const

@@ -57,6 +57,9 @@ public:
     // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground.
     PermissionDecision decide(const PermissionRequest &request, const QStringList &adding = {}, bool askAnyway = false,
         const QSet<QString> &lettingGo = {}, bool atHome = false) const;
+    // All that a request's patterns are held against where they hold back or react: its actions and its subject, a command also as what
+    // it comes down to, however it is written.
+    static QStringList textsOf(const PermissionRequest &request);
     static bool covers(const QStringList &rules, const PermissionRequest &request);
     bool denies(const QString &tool, const QString &text) const;
     QSet<QString> keptBack(const QStringList &paths, const QString &tool) const;

@@ -2,7 +2,7 @@
 
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
+#include "Platform/FileCache.h"
 #include "Platform/Gate.h"
 #include "Platform/Json.h"
 #include "Providers/Cloud/CloudInference.h"
@@ -10,7 +10,6 @@
 #include "Providers/Providers.h"
 
 #include <QFileInfo>
-#include <QHash>
 #include <algorithm>
 
 AddedModel AddedModel::from(const ListedModel &listed)
@@ -153,22 +152,9 @@ QString AddedModels::file()
 
 QList<AddedModel> AddedModels::saved(const QString &file)
 {
-    static std::mutex mutex;
-    static QHash<QString, std::pair<Files::Stamp, QList<AddedModel>>> known;
-    const std::optional<Files::Stamp> stamp = Files::stamp(file);
-    if (!stamp)
-        return {};
-    {
-        const std::lock_guard lock(mutex);
-        const auto found = known.constFind(file);
-        if (found != known.cend() && found->first == *stamp)
-            return found->second;
-    }
+    static FileCache<QList<AddedModel>> known;
     try {
-        const QList<AddedModel> models = read(file).models;
-        const std::lock_guard lock(mutex);
-        known.insert(file, {*stamp, models});
-        return models;
+        return known.value(file, [&] { return read(file).models; });
     } catch (const Failure &) {
         return {};
     }

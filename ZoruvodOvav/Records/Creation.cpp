@@ -3,7 +3,7 @@
 #include "Formats/Dates.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
+#include "Platform/FileCache.h"
 #include "Platform/Json.h"
 #include "Records/RecordFile.h"
 #include "Records/Workspace.h"
@@ -30,7 +30,7 @@ QList<Creation> Creations::discover(const QString &folder)
     return creations;
 }
 
-std::optional<Creation> Creations::read(const QString &folder)
+static std::optional<Creation> readRecord(const QString &folder)
 {
     const std::optional<QString> text = Files::textIfReadable(folder + '/' + recordName);
     const Json json = JsonText::read(text.value_or("").toUtf8()).value_or(Json());
@@ -52,6 +52,12 @@ std::optional<Creation> Creations::read(const QString &folder)
         if (const std::optional<QStringList> texts = JsonObject::texts(opinions, stage.c_str()))
             creation.opinions[QString::fromStdString(stage)] = *texts;
     return creation;
+}
+
+std::optional<Creation> Creations::read(const QString &folder)
+{
+    static FileCache<std::optional<Creation>> known; // every tool call asks for all of them
+    return known.value(folder + '/' + recordName, [&] { return readRecord(folder); });
 }
 
 std::optional<Creation> Creations::named(const QString &name, const QString &folder)

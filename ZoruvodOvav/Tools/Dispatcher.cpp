@@ -1,6 +1,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Providers/AddedModels.h"
+#include "Records/Creation.h"
 #include "Records/Memory.h"
 #include "Tools/Hooks.h"
 #include "Tools/Tools.h"
@@ -81,7 +82,8 @@ QStringList Dispatch::addingRules(const QStringList &session) const
     QStringList rules = context_.extraAllow + context_.skills->allowRules() + Memory::allowRules(context_.agent.memoryFolder());
     if (context_.project)
         rules += Memory::allowRules(context_.project->memoryFolder());
-    return rules + AddedModels::allowRules(context_.models.value_or(AddedModels::file())) + session;
+    return rules + Creations::allowRules(Creations::folder(context_.project)) +
+        AddedModels::allowRules(context_.models.value_or(AddedModels::file())) + session;
 }
 
 Dispatch::End Dispatch::permitted()

@@ -176,12 +176,7 @@ bool Hooks::matches(const QString &tool, const HookCall &call)
         argument = argumentOf(tool, call.request->tool);
     if (!argument || argument == "*")
         return argument.has_value();
-    QStringList texts{call.input};
-    if (call.request) {
-        texts = {call.request->subject};
-        for (const PermissionRequest::Action &action : call.request->actions.value_or(QList<PermissionRequest::Action>()))
-            texts += action.text;
-    }
+    const QStringList texts = call.request ? Permissions::textsOf(*call.request) : QStringList{call.input};
     const RulePattern pattern(*argument);
     const PermissionRequest::Matching matching = call.request ? call.request->matching : PermissionRequest::Matching::Name;
     return std::ranges::any_of(texts, [&](const QString &text) { return pattern.matches(text, matching); });

@@ -1,4 +1,5 @@
 #include "Platform/Files.h"
+#include "Records/Creation.h"
 #include "Tools/Tools.h"
 
 static QString resolved(const QString &path)
@@ -15,15 +16,18 @@ HomeGround Tools::homeGround(const ToolContext &context)
 {
     const Permissions &permissions = *context.permissions;
     const QStringList session{resolved(context.folder)};
+    QStringList creations;
+    for (const Creation &creation : Creations::discover(Creations::folder(context.project)))
+        creations += resolved(creation.folder);
     QStringList base = permissions.workFolders(), memory{resolved(context.agent.memoryFolder())};
     if (context.project) {
         base += resolved(context.project->folder);
         memory += resolved(context.project->memoryFolder());
     }
 
-    HomeGround ground{.kept = permissions.keptPaths(), .fence = permissions.fence(), .appFolders = memory + base};
+    HomeGround ground{.kept = permissions.keptPaths(), .fence = permissions.fence(), .appFolders = memory + creations + base};
     ground.folders = session + ground.appFolders;
-    for (const QString &folder : session + permissions.folders()) {
+    for (const QString &folder : session + creations + permissions.folders()) {
         const bool isWorkspace = ground.fence && (folder == ground.fence->own || folder == ground.fence->root);
         if (!isWorkspace && isInAny(folder, base))
             ground.free += folder;
