@@ -89,6 +89,7 @@ TEST(OffscreenPage, GivesWhatAScriptReturnsOrThrows)
             EXPECT_EQ(answer->returned, which.returned);
             EXPECT_EQ(answer->problem, which.problem);
         }
+        EXPECT_EQ(picture.webView.evaluate("__harnessErrors.length"), 0);
     });
 }
 

@@ -108,17 +108,23 @@ struct OffscreenPage::View {
         page.scripts().insert(script);
     }
 
+    std::function<void(const QWebEngineLoadingInfo &)> loaded; // who waits for the page
     const std::shared_ptr<QWebEngineProfile> profile;
     SilentPage page;
     std::unique_ptr<SilentPage> tools; // the engine's developer tools, which alone can make one page dark
     QWebEngineView view;
-    std::function<void(const QWebEngineLoadingInfo &)> loaded;
 };
 
 OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScripts ? World::Page : World::Own), size_(settings.size)
 {
-    view_ = MainThread::get(
-        [settings] { return std::shared_ptr<View>(new View(settings), [](View *view) { MainThread::later([view] { delete view; }); }); });
+    view_ = MainThread::get([settings] {
+        return std::shared_ptr<View>(new View(settings), [](View *view) {
+            if (MainThread::isHere())
+                delete view;
+            else
+                MainThread::later([view] { delete view; });
+        });
+    });
 }
 
 // Asks on the main thread and waits for the answer, or nothing when the time is up.
@@ -187,21 +193,20 @@ static QString quoted(const QString &text)
 std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, std::chrono::milliseconds limit) const
 {
     const auto end = BootClock::now() + limit;
-    const std::optional<QVariant> isRunning = evaluate("{ const answer = window.__harnessAnswer = {};\n"
-                                                       "const text = value => { try { return JSON.stringify(value) ?? String(value); } "
-                                                       "catch { return String(value); } };\n"
-                                                       "(async () => {\n" +
-            script +
-            "\n})().then(value => { answer.returned = value == null || typeof value == 'string' ? value ?? null : text(value); },\n"
-            "error => { answer.problem = String(error); });\n"
-            "true; }",
-        World::Page, end);
-    if (isRunning && !isRunning->toBool()) {
-        const std::optional<QVariant> problem =
-            evaluate("try { new (async () => {}).constructor(" + quoted(script) + "); } catch (error) { String(error); }", World::Own, end);
-        return Answer{.returned = {}, .problem = problem && problem->isValid() ? problem->toString() : "The script can't be read."};
-    }
-    if (!isRunning || !becomesTrue("'returned' in window.__harnessAnswer || 'problem' in window.__harnessAnswer", World::Page, end))
+    // Read once where the page doesn't notice: it would take a script that can't be read for an error of its own.
+    const std::optional<QVariant> misread =
+        evaluate("try { new (async () => {}).constructor(" + quoted(script) + "); } catch (error) { String(error); }", World::Own, end);
+    if (misread && misread->typeId() == QMetaType::QString)
+        return Answer{.returned = {}, .problem = misread->toString()};
+
+    const QString start =
+        "{ const answer = window.__harnessAnswer = {};\n"
+        "const text = value => { try { return JSON.stringify(value) ?? String(value); } catch { return String(value); } };\n"
+        "(async () => {\n" +
+        script +
+        "\n})().then(value => { answer.returned = value == null || typeof value == 'string' ? value : text(value); },\n"
+        "error => { answer.problem = String(error); }).then(() => { answer.isThere = true; }); }";
+    if (!evaluate(start, World::Page, end) || !becomesTrue("window.__harnessAnswer?.isThere", World::Page, end))
         return {};
     const Json answer = JsonText::read(evaluate("JSON.stringify(window.__harnessAnswer)").toString().toUtf8()).value_or(Json());
     return Answer{JsonObject::text(answer, "returned"), JsonObject::text(answer, "problem")};

@@ -14,7 +14,9 @@ static const QRegularExpression svgEnding("\\.svg$", QRegularExpression::CaseIns
 static QString dataOf(const QString &link, const QString &from, const QString &within, const QString &name)
 {
     const auto fail = [&](const char *why) { throw Failure(name + " links to " + link + why); };
-    const QString path = QDir::cleanPath('/' + from + '/' + WebAddress::decoded(link).value_or(link));
+    QString path = QDir::cleanPath(from + '/' + WebAddress::decoded(link).value_or(link));
+    while (path.startsWith("/../"))
+        path.remove(0, 3); // there is nothing above the root
     if (!path.startsWith(within.endsWith('/') ? within : within + '/'))
         fail(", which is outside the creation's folder.");
     std::optional<QByteArray> file;

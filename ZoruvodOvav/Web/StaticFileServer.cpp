@@ -92,6 +92,7 @@ int StaticFileServer::start(int preferred)
     });
     if (listeners.empty())
         throw Failure(QString("There's no free port from %1 to %2.").arg(preferred).arg(last));
+    stop();
     const std::lock_guard lock(mutex_);
     listeners_ = std::move(listeners);
     return port;
