@@ -14,6 +14,7 @@ Press {
     property real listWidth: 180
     property bool isCompact
     readonly property string chosenTitle: chosen === undefined || chosen === null ? "" : title(chosen)
+    property Popover list // while it is open
 
     signal chose(var option)
 
@@ -21,8 +22,13 @@ Press {
     Accessible.role: Accessible.ComboBox
     Accessible.name: name
     Accessible.description: chosenTitle || "None"
-    onClicked: list.opened ? list.close() : list.open()
-    Keys.onDownPressed: list.open()
+    onClicked: list ? list.close() : openList()
+    Keys.onDownPressed: openList()
+
+    function openList() {
+        list = lists.createObject(chooser)
+        list.open()
+    }
 
     contentItem: Item {
         implicitWidth: words.implicitWidth + (chooser.isCompact ? 5 : 16) + chevron.width + 2 * words.x
@@ -45,53 +51,40 @@ Press {
     }
     background: Box { fill: Qt.alpha(Theme.ink, chooser.isUnderPointer ? 0.09 : 0.05); line: Qt.alpha(Theme.ink, 0.12) }
 
-    Popover {
-        id: list
-        minimumWidth: chooser.listWidth
-        onOpened: {
-            const row = rows.itemAt(chooser.options.findIndex(option => option == chooser.chosen))
-            if (row)
-                row.forceActiveFocus(chooser.visualFocus ? Qt.TabFocusReason : Qt.PopupFocusReason)
-        }
-
-        Column {
-            id: column
-            width: {
-                let widest = chooser.listWidth - 12
-                for (let at = 0; at < rows.count; ++at)
-                    widest = Math.max(widest, rows.itemAt(at).implicitWidth)
-                return widest
+    Component {
+        id: lists
+        Popover {
+            id: list
+            minimumWidth: chooser.listWidth
+            onOpened: {
+                const row = rows.itemAt(chooser.options.findIndex(option => option == chooser.chosen))
+                if (row)
+                    row.forceActiveFocus(chooser.visualFocus ? Qt.TabFocusReason : Qt.PopupFocusReason)
             }
-            spacing: 2
-            Repeater {
-                id: rows
-                model: chooser.options
-                delegate: Press {
-                    id: row
-                    required property var modelData
-                    width: column.width
-                    text: chooser.title(modelData)
-                    isChosen: modelData == chooser.chosen
-                    Accessible.role: Accessible.ListItem
-                    onClicked: {
-                        chooser.chose(modelData)
-                        list.close()
-                    }
-                    contentItem: Item {
-                        implicitWidth: label.implicitWidth + 12 + check.width + 20
-                        implicitHeight: 28
-                        Words { id: label; x: 10; anchors.verticalCenter: parent.verticalCenter; text: row.text }
-                        Symbol {
-                            id: check
-                            anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
-                            name: "checkmark"
-                            size: 11
-                            weight: Font.DemiBold
-                            color: Theme.accent
-                            opacity: row.isChosen ? 1 : 0
+            onClosed: destroy()
+
+            Column {
+                id: column
+                width: {
+                    let widest = chooser.listWidth - 12
+                    for (let at = 0; at < rows.count; ++at)
+                        widest = Math.max(widest, rows.itemAt(at).implicitWidth)
+                    return widest
+                }
+                spacing: 2
+                Repeater {
+                    id: rows
+                    model: chooser.options
+                    delegate: ChooserRow {
+                        required property var modelData
+                        width: column.width
+                        text: chooser.title(modelData)
+                        isChosen: modelData == chooser.chosen
+                        onClicked: {
+                            chooser.chose(modelData)
+                            list.close()
                         }
                     }
-                    background: Rectangle { radius: 6; color: Qt.alpha(Theme.ink, row.isUnderPointer ? 0.08 : 0) }
                 }
             }
         }

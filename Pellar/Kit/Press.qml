@@ -21,6 +21,7 @@ T.AbstractButton {
     Keys.onReturnPressed: clicked()
     Keys.onEnterPressed: clicked()
     onHoveredChanged: Tips.hover(press, help, hovered)
+    onPressed: Tips.hover(press, help, false)
 
     Loader {
         anchors.fill: parent

@@ -9,6 +9,7 @@ Item {
     property bool isPresented
     property Component panel
     property real lift: isPresented ? 0 : 1 // how far above its place the panel is
+    readonly property Item focused: Window.activeFocusItem
 
     signal dismissed()
 
@@ -17,6 +18,16 @@ Item {
     visible: isPresented || scrim.opacity > 0
     onIsPresentedChanged: if (isPresented) body.forceActiveFocus()
     Behavior on lift { Spring { response: Motion.sheet } }
+    onFocusedChanged: Qt.callLater(fence)
+
+    // The Tab key goes round within the panel: from the covered view the keyboard comes back.
+    function fence() {
+        let item = isPresented ? focused : null
+        while (item && item !== sheet && item !== sheet.parent)
+            item = item.parent
+        if (item === sheet.parent && item)
+            body.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    }
 
     Rectangle {
         id: scrim

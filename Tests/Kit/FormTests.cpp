@@ -36,6 +36,14 @@ TEST_F(FormPanel, LeavesTheKeysToThePanelAboveIt)
     page->setProperty("isSheetOpen", true);
     key(Qt::Key_Escape);
     EXPECT_EQ(heard(), QVariantList({"cancel above"}));
+    for (int times = 0; times < 5; ++times) {
+        key(Qt::Key_Tab);
+        QCoreApplication::processEvents();
+        const QQuickItem *item = screen.window.activeFocusItem();
+        while (item && item->property("title") != "Above")
+            item = item->parentItem();
+        EXPECT_TRUE(item);
+    }
 }
 
 TEST_F(FormPanel, HasAChooserWhoseListFitsTheWindow)
