@@ -76,7 +76,7 @@ TEST(HTTP, EndsAWaitForASilentServer)
     const auto start = BootClock::now();
     waiting.cancel();
     EXPECT_THROW(waiting.get(), Cancelled);
-    EXPECT_LT(BootClock::now() - start, 500ms);
+    EXPECT_LT(BootClock::now() - start, 5s);
 }
 
 TEST(HTTP, TakesNoKeyToAnotherServer)

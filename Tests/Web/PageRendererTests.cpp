@@ -15,7 +15,7 @@ protected:
 
     static PageRenderer::Page read(const QString &address, std::chrono::milliseconds timeout = 30s)
     {
-        return awaited([&] { return PageRenderer("example.test").load(QUrl(address), timeout, 300ms); });
+        return awaited([&] { return PageRenderer("example.test").load(QUrl(address), timeout, 1s); });
     }
 
     const LocalServer local{[](const auto &, auto &client) { client.reply(200, "secret", {{"Access-Control-Allow-Origin", "*"}}); }};
