@@ -4,6 +4,7 @@
 #include "Themes/Surroundings.h"
 
 #include <QGuiApplication>
+#include <QQmlProperty>
 #include <QScreen>
 
 // Lives as long as the program, like the windows that it made.
@@ -11,6 +12,18 @@ static QQmlEngine *shared()
 {
     static auto *engine = new ViewEngine;
     return engine;
+}
+
+// For what draws with the palette of its window: text without a colour of its own, and the toolkit's plain controls.
+static void dress(QQuickWindow *window, const Theme &theme)
+{
+    const QColor ground = theme.ground.colour(), ink = theme.ink.colour();
+    window->setColor(ground);
+    for (const char *role : {"windowText", "text", "buttonText", "toolTipText"})
+        QQmlProperty(window, QString("palette.") + role).write(ink);
+    for (const char *role : {"window", "base", "button", "toolTipBase"})
+        QQmlProperty(window, QString("palette.") + role).write(ground);
+    QQmlProperty(window, "palette.highlight").write(theme.accent);
 }
 
 Window::Window(const View &view, const QString &title, QSize size, QSize smallest, const std::optional<Workspace> &workspace) :
@@ -25,7 +38,7 @@ Window::Window(const View &view, const QString &title, QSize size, QSize smalles
 
     auto *surroundings = new Surroundings(workspace);
     surroundings->setParent(this);
-    const auto follow = [this, surroundings] { setColor(surroundings->theme().ground.colour()); };
+    const auto follow = [this, surroundings] { dress(this, surroundings->theme()); };
     connect(surroundings, &Surroundings::themeChanged, this, follow);
     follow();
 

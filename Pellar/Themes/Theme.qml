@@ -11,7 +11,9 @@ import Pellar.Themes
 //   Behavior on x { Spring { response: Motion.selection } }            a movement; at once when the user wants few movements
 //   Behavior on color { Fade { response: Motion.small } }              a change of colour or opacity
 //   ThemeBackground { anchors.fill: parent }                           the background of a window or a chat
+//   TopFade { background: …; width: list.width }                       lets the top of a list fade into that background
 //   Wording.fileBrowser                                                a word that names this system
+//   Surroundings.boundWorkspace                                        the workspace that the window belongs to, if it does to one
 //
 // Controls come from Pellar.Kit: PushButton, PageButton, PanelIconButton, SquareButton, Press for a button of one's own, Field,
 // TextBox, Toggle, CheckBox, Chooser, PillSwitch, SubtabStrip, FormPanel, Popover, PopMenu, Question, SidebarList and its rows,
