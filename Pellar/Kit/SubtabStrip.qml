@@ -21,8 +21,9 @@ Item {
     readonly property int at: tabs.findIndex(tab => tab == selection)
     readonly property Item current: at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
     // The open tab's edges, measured. While it slides, they are still a part of the way from where it was.
-    readonly property real openLeft: current ? row.x + current.x : 0
-    readonly property real openRight: current ? openLeft + current.width : 0
+    property Item open
+    readonly property real openLeft: open ? row.x + open.x : 0
+    readonly property real openRight: open ? openLeft + open.width : 0
     property real way: 1
     property point from
     readonly property real leftEdge: openLeft + (from.x - openLeft) * (1 - way)
@@ -33,20 +34,18 @@ Item {
     implicitHeight: 30
     implicitWidth: row.width + Math.max(leading, 0)
     Accessible.role: Accessible.PageTabList
-
-    function choose(tab: var) {
-        const edges = Qt.point(leftEdge, rightEdge), open = at
-        strip.chose(tab)
-        if (open < 0 || at < 0 || at === open)
-            return
-        from = edges
-        slide.restart()
+    onCurrentChanged: {
+        const isSliding = open && current
+        from = Qt.point(leftEdge, rightEdge)
+        open = current
+        if (isSliding)
+            slide.restart()
     }
     Spring { id: slide; target: strip; property: "way"; from: 0; to: 1; response: Motion.selection }
 
     SubtabNotch {
         anchors.fill: parent
-        visible: strip.current && strip.groundAbove >= 0
+        visible: strip.open && strip.groundAbove >= 0
         leading: strip.leftEdge
         trailing: strip.rightEdge
         groundAbove: strip.groundAbove
@@ -70,7 +69,7 @@ Item {
                 text: strip.title(modelData)
                 isChosen: modelData == strip.selection
                 Accessible.role: Accessible.PageTab
-                onClicked: strip.choose(modelData)
+                onClicked: strip.chose(modelData)
 
                 TabLid {
                     anchors.fill: parent
@@ -109,7 +108,7 @@ Item {
     }
     SubtabNotch {
         anchors.fill: parent
-        visible: strip.current
+        visible: strip.open
         leading: strip.leftEdge
         trailing: strip.rightEdge
         line: strip.line
