@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QHash>
+#include <QStringList>
+
+// The words of texts, as searches compare them.
+namespace Words {
+
+struct Term {
+    QString word; // as written, in small letters
+    QString stem; // what its forms have in common: "walk" for "walks" and "walking"
+    bool operator==(const Term &) const = default;
+};
+size_t qHash(const Term &term, size_t seed = 0);
+
+// What a question is about: its words without "the", "of" or "have", each stem once. A question of such words alone keeps them.
+QList<Term> asked(const QString &question);
+
+// How often each word stands in a text. Answered from memory for a text that was counted lately.
+QHash<Term, int> counts(const QString &text);
+
+// The stems of at most ten words that mean something alike. `text` is where the stem comes from; it tells the language.
+QStringList related(const QString &stem, const QString &text);
+
+}
