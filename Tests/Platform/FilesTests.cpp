@@ -18,7 +18,7 @@ TEST(Files, TellsAMissingFileFromOneThatCantBeRead)
     EXPECT_GT(Files::read("/proc/self/status")->size(), 100);
 }
 
-TEST(Files, KeepsTheModeOfWhatItReplacesAndFollowsLinks)
+TEST(Files, KeepsTheModeOfWhatItReplaces)
 {
     const QTemporaryDir folder;
     const QString script = folder.filePath("run.sh");
@@ -26,14 +26,27 @@ TEST(Files, KeepsTheModeOfWhatItReplacesAndFollowsLinks)
     ::chmod(script.toUtf8().constData(), 0755);
     Files::write(script, "b");
     EXPECT_TRUE(QFile::permissions(script).testFlag(QFile::ExeOwner));
-    QFile::link(folder.path(), folder.filePath("link"));
-    EXPECT_EQ(Files::resolved(folder.filePath("link/new/../file")), QFileInfo(folder.path()).canonicalFilePath() + "/file");
-    QFile::link("not/yet/../there", folder.filePath("early"));
-    EXPECT_EQ(Files::resolved(folder.filePath("early/file")), QFileInfo(folder.path()).canonicalFilePath() + "/not/there/file");
-    QFile::link("round", folder.filePath("round"));
-    EXPECT_EQ(Files::resolved(folder.filePath("round")), QFileInfo(folder.path()).canonicalFilePath() + "/round");
     Files::append(script, "c");
     EXPECT_EQ(Files::read(script), QByteArray("bc\n"));
+}
+
+TEST(Files, FollowsEveryLinkOfAPath)
+{
+    const QTemporaryDir temporary;
+    const QString folder = QFileInfo(temporary.path()).canonicalFilePath() + '/';
+    QDir(folder).mkpath("far/sub");
+    QFile::link("far/sub", folder + "link");
+    QFile::link("not/yet/../there", folder + "early");
+    QFile::link("none/../round", folder + "round");
+    const std::pair<QString, QString> cases[] = {
+        {"link/new", "far/sub/new"},
+        {"link/../secret", "far/secret"}, // as the system opens it
+        {"new/../link/./x/../y/", "far/sub/y"},
+        {"early/file", "not/there/file"},
+        {"round", "round"},
+    };
+    for (const auto &[path, meant] : cases)
+        EXPECT_EQ(Files::resolved(folder + path), folder + meant) << qPrintable(path);
 }
 
 TEST(JsonText, WritesTheFormOfFilesAndReadsNothingEndless)

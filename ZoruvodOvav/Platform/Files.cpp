@@ -153,26 +153,33 @@ std::optional<Files::Stamp> Files::stamp(const QString &path)
 
 QString Files::resolved(const QString &path)
 {
-    const QString clean = QDir::cleanPath(path);
-    QString there = clean, rest;
-    for (int links = 0;;) {
+    QString there = path, rest; // what exists, and what doesn't yet
+    for (int detours = 0; detours < 40;) {
         const QFileInfo entry(there);
-        const QString real = entry.canonicalFilePath();
-        if (!real.isEmpty())
-            return rest.isEmpty() ? real : QDir::cleanPath(real + '/' + rest);
+        if (const QString real = entry.canonicalFilePath(); !real.isEmpty()) {
+            const QString whole = QDir::cleanPath(real + '/' + rest);
+            if (!('/' + rest + '/').contains("/../"))
+                return whole;
+            there = whole; // out of a folder that isn't there, perhaps into one that is
+            rest.clear();
+            ++detours;
+            continue;
+        }
         const qsizetype slash = there.lastIndexOf('/');
         if (slash < 0 || there == "/")
-            return clean;
-        const QString folder = there.left(std::max<qsizetype>(slash, 1));
-        if (entry.isSymLink() && ++links <= 40) { // to a place where nothing is yet; a file written there is made behind the link
+            break;
+        const QString folder = there.left(std::max<qsizetype>(slash, 1)), name = there.mid(slash + 1);
+        if (entry.isSymLink()) { // to a place where nothing is yet; a file written there is made behind the link
             std::error_code error;
             const QString target = QString::fromStdString(std::filesystem::read_symlink(there.toStdString(), error).string());
             there = target.startsWith('/') ? target : folder + '/' + target;
+            ++detours;
             continue;
         }
-        rest = rest.isEmpty() ? there.mid(slash + 1) : there.mid(slash + 1) + '/' + rest;
+        rest = rest.isEmpty() ? name : name + '/' + rest;
         there = folder;
     }
+    return QDir::cleanPath(path);
 }
 
 bool Files::isAtOrIn(const QString &path, const QString &folder)

@@ -43,7 +43,8 @@ struct Stamp {
 };
 std::optional<Stamp> stamp(const QString &path);
 
-// The path with every link in it followed, also when its last parts don't exist yet.
+// The path with every link in it followed, also when its last parts don't exist yet. As for the system, ".." behind a link is the
+// folder around the place that the link leads to.
 QString resolved(const QString &path);
 
 // Whether a path is the folder or lies in it. Both are taken as they come.
