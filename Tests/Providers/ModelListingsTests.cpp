@@ -21,7 +21,7 @@ struct Listing : testing::Test {
             client.reply(501);
         });
         Preferences::shared().set("address." + provider, server.origin());
-        return ModelListings::models(provider, "key");
+        return ModelListings::models(provider, "sk-1234");
     }
 
     static QStringList described(const QList<ListedModel> &models)
@@ -67,10 +67,12 @@ TEST_F(Listing, TellsARefusedKeyFromAnyOtherFailure)
         bool refusedKey;
     };
     for (const Case &which : QList<Case>{
-             {"openai", 401, R"({"error":{"message":"Bad key."}})", "OpenAI didn't accept the key: Bad key.", true},
+             {"openai", 401, R"({"error":{"message":"Bad key: sk-1234."}})", "OpenAI didn't accept the key: Bad key: ….", true},
              {"google", 400, R"({"error":{"code":400}})", "Google didn't accept the key: HTTP 400", true},
              {"openai", 400, R"({"error":"No."})", "OpenAI didn't list its models (HTTP 400): No.", false},
              {"xai", 501, "", "xAI didn't list its models (HTTP 501): HTTP 501", false},
+             {"openai", 403, "<html>Log in to the Wi-Fi", "OpenAI didn't list its models (HTTP 403): HTTP 403", false},
+             {"openai", 200, "<html>Log in to the Wi-Fi", "OpenAI didn't list its models (HTTP 200): HTTP 200", false},
          }) {
         try {
             list(which.provider, {{"", {which.status, which.body}}});

@@ -14,6 +14,7 @@ struct Vendor {
     QString provider, name; // the second as people know it
     HTTPHeaders headers;
     QSet<qint64> keyStatuses; // with which it refuses a key
+    QString key;
     HTTPSession &session;
 };
 
@@ -29,12 +30,15 @@ static Json get(const Vendor &vendor, const QString &path)
         throw ListingFailure(vendor.name + " couldn't be reached (" + failure.message() + ").");
     }
     const Json body = JsonText::read(reply.body).value_or(Json());
-    if (reply.isSuccess())
+    const bool isPage = reply.body.trimmed().startsWith('<'); // of a network on the way that wants a login, or blocks the vendor
+    if (reply.isSuccess() && !isPage)
         return body;
     const QString status = "HTTP " + QString::number(reply.status);
-    const QString said = text(object(body, "error"), "message").value_or(text(body, "error").value_or(status));
+    QString said = text(object(body, "error"), "message").value_or(text(body, "error").value_or(status));
+    if (!vendor.key.isEmpty())
+        said.replace(vendor.key, "…"); // some vendors repeat the key that they refuse
     const QString detail = Text::first(said, 300);
-    if (vendor.keyStatuses.contains(reply.status))
+    if (!isPage && vendor.keyStatuses.contains(reply.status))
         throw ListingFailure(vendor.name + " didn't accept the key: " + detail, true);
     throw ListingFailure(vendor.name + " didn't list its models (" + status + "): " + detail);
 }
@@ -72,7 +76,8 @@ static std::optional<QDateTime> secondsIn(const Json &entry, const char *name)
 
 static QList<ListedModel> anthropicModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"anthropic", "Anthropic", {{"x-api-key", apiKey}, {"anthropic-version", "2023-06-01"}}, {401, 403}, session};
+    const Vendor vendor{
+        "anthropic", "Anthropic", {{"x-api-key", apiKey}, {"anthropic-version", "2023-06-01"}}, {401, 403}, apiKey, session};
     QList<ListedModel> models;
     QString after;
     for (int pages = 0; pages < 5; ++pages) {
@@ -103,7 +108,7 @@ static QList<ListedModel> anthropicModels(const QString &apiKey, HTTPSession &se
 
 static QList<ListedModel> openAIModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"openai", "OpenAI", {{"Authorization", "Bearer " + apiKey}}, {401, 403}, session};
+    const Vendor vendor{"openai", "OpenAI", {{"Authorization", "Bearer " + apiKey}}, {401, 403}, apiKey, session};
     const Json reply = get(vendor, "/v1/models");
     QList<ListedModel> models;
     for (const Json &entry : list(reply, "data")) {
@@ -119,7 +124,7 @@ static QList<ListedModel> openAIModels(const QString &apiKey, HTTPSession &sessi
 
 static QList<ListedModel> googleModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"google", "Google", {{"x-goog-api-key", apiKey}}, {400, 401, 403}, session};
+    const Vendor vendor{"google", "Google", {{"x-goog-api-key", apiKey}}, {400, 401, 403}, apiKey, session};
     QList<ListedModel> models;
     QString after;
     for (int pages = 0; pages < 5; ++pages) {
@@ -148,7 +153,7 @@ static QList<ListedModel> googleModels(const QString &apiKey, HTTPSession &sessi
 // The first list decides whether the key is good; without the others there are fewer models.
 static QList<ListedModel> xAIModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"xai", "xAI", {{"Authorization", "Bearer " + apiKey}}, {400, 401, 403}, session};
+    const Vendor vendor{"xai", "xAI", {{"Authorization", "Bearer " + apiKey}}, {400, 401, 403}, apiKey, session};
     const QList<std::pair<QString, ModelCategory>> lists{{"language-models", ModelCategory::Text},
         {"image-generation-models", ModelCategory::Image}, {"video-generation-models", ModelCategory::Video}};
     QList<ListedModel> models;
