@@ -20,6 +20,9 @@ TEST(Text, SaysListsAndTimesInWords)
 {
     EXPECT_EQ(Text::andList({"a", "b", "c"}), "a, b, and c");
     EXPECT_EQ(Text::orList({"a", "b"}), "a or b");
+    EXPECT_EQ(Text::shortNumber(1'048'576), "1M");
+    EXPECT_EQ(Text::shortNumber(12'345), "12K");
+    EXPECT_EQ(Text::shortNumber(12'345, 1), "12.3K");
     EXPECT_EQ(Text::duration(std::chrono::seconds(125)), "2 minutes, 5 seconds");
     EXPECT_EQ(Text::duration(std::chrono::seconds(0)), "0 seconds");
     EXPECT_EQ(Text::relativeTime(std::chrono::seconds(-301)), "5 minutes ago");

@@ -8,6 +8,7 @@
 #include <unicode/measfmt.h>
 #include <unicode/measunit.h>
 #include <unicode/measure.h>
+#include <unicode/numberformatter.h>
 #include <unicode/reldatefmt.h>
 
 static icu::UnicodeString toICU(const QString &text)
@@ -174,6 +175,16 @@ bool Text::isBefore(const QString &left, const QString &right)
 QString Text::number(qint64 value)
 {
     return QLocale(QLocale::English, QLocale::UnitedStates).toString(value);
+}
+
+QString Text::shortNumber(qint64 value, std::optional<int> decimals)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    icu::number::LocalizedNumberFormatter formatter =
+        icu::number::NumberFormatter::withLocale(icu::Locale::getUS()).notation(icu::number::Notation::compactShort());
+    if (decimals)
+        formatter = formatter.precision(icu::number::Precision::maxFraction(*decimals));
+    return fromICU(formatter.formatInt(value, status).toString(status));
 }
 
 static UMeasureFormatWidth measureWidth(Text::Width width)

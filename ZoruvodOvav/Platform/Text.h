@@ -3,6 +3,7 @@
 #include <QString>
 #include <QStringList>
 #include <chrono>
+#include <optional>
 
 // Text as people read it. A character is what a person counts as one: a letter with its accents, a flag, a line break.
 namespace Text {
@@ -39,6 +40,9 @@ bool isBefore(const QString &left, const QString &right);
 
 // "1,234"
 QString number(qint64 value);
+
+// "250K", "1.2M", with at most so many decimals. Without a limit a number below ten has one: "1.2M", but "12K".
+QString shortNumber(qint64 value, std::optional<int> decimals = {});
 
 // "2 minutes, 5 seconds"; the shorter form is "2 min, 5 sec". At most `units` units, the largest first.
 enum class Width { Wide, Short, Narrow };
