@@ -1,0 +1,52 @@
+#include "Platform/DataFolder.h"
+#include "Platform/Preferences.h"
+#include "Platform/RunningWork.h"
+#include "Platform/Task.h"
+#include "Shared/WorkspaceChanges.h"
+#include "Shared/WorkspaceSwitch.h"
+#include "Themes/ThemeChoice.h"
+
+#include <QDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+static QString removed(const Workspace &workspace, WorkspaceSwitch &workspaces)
+{
+    std::optional<QString> trouble;
+    workspaces.remove(workspace, [&](const QString &message) { trouble = message; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return trouble.has_value(); }));
+    return trouble.value_or("It never came back.");
+}
+
+TEST(WorkspaceSwitch, EndsTheWorkInAWorkspaceBeforeItGoes)
+{
+    const QString data = DataFolder::path();
+    const Workspace studio = Workspaces::create("Studio", "studio", "", "", data);
+    WorkspaceSwitch workspaces(data);
+    workspaces.makeCurrent(studio);
+    ThemeChoice::shared().setName("Forest");
+    QStringList forgotten;
+    const QObject listener;
+    QObject::connect(
+        &WorkspaceChanges::shared(), &WorkspaceChanges::removed, &listener, [&](const QString &handle) { forgotten += handle; });
+
+    Channel<bool> started;
+    bool hadFolder = false;
+    Task turn([&] {
+        RunningWork::run(studio.folder, [&] {
+            started.send(true);
+            EXPECT_THROW(Channel<int>().receive(), Cancelled);
+            hadFolder = QDir(studio.folder).exists();
+        });
+    });
+    started.receive();
+    EXPECT_EQ(removed(workspaces.all()->rows().first(), workspaces), "The default workspace can't be deleted.");
+    EXPECT_EQ(removed(studio, workspaces), "");
+    turn.get();
+    EXPECT_TRUE(hadFolder);
+    EXPECT_FALSE(QDir(studio.folder).exists());
+    EXPECT_EQ(workspaces.current().handle, "default");
+    EXPECT_EQ(Workspaces::lastUsed(data).handle, "default");
+    EXPECT_EQ(Preferences::shared().keys().filter("studio"), QStringList());
+    EXPECT_EQ(forgotten, QStringList{"studio"});
+}
