@@ -1,0 +1,125 @@
+#include "AIs/KeyHealth.h"
+#include "Platform/Files.h"
+#include "PlayedVendor.h"
+#include "Providers/Providers.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+#include <semaphore>
+
+// Keys for two vendors, with a model of each: OpenAI's is the user's default.
+class KeyHealthTest : public testing::Test {
+protected:
+    KeyHealthTest()
+    {
+        for (const Model &model : {usual, other})
+            AddedModels::add({.provider = model.provider, .id = model.id, .quality = ModelQuality::Standard}, models);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return keys.has("openai"); }));
+    }
+    ~KeyHealthTest() override
+    {
+        for (const char *key : {"keysInTrouble", "providersUnreachable", "keysPretendedInTrouble", "defaultsGivenWay"})
+            Preferences::shared().remove(key);
+    }
+
+    void failToSend(const QDateTime &now)
+    {
+        bool isKnown = false;
+        health.lookInto(
+            usual, [&] { isKnown = true; }, now);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isKnown; }));
+    }
+    QString defaultModel() const { return AddedModels::defaultModel(ModelCategory::Text, models)->reference(); }
+
+    const QTemporaryDir folder;
+    const QString models = folder.filePath("models.json"), standIns = folder.filePath("standins.json");
+    const Model usual = Providers::named("openai")->models().first(), other = Providers::named("anthropic")->models().first();
+    const std::shared_ptr<KeyStore> store =
+        std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}, {"anthropic", "second"}});
+    KeyRing keys{store, [this](const QString &provider) { health.clear(provider); }, models};
+    KeyHealth health{keys, models, standIns};
+};
+
+TEST_F(KeyHealthTest, GivesTheUsersDefaultBackAfterAnOutage)
+{
+    PlayedVendor openAI("openai", "first"), anthropic("anthropic", "second");
+    openAI.isDown = true;
+    const QDateTime start = QDateTime::currentDateTimeUtc();
+    failToSend(start);
+    failToSend(start.addSecs(600));
+    EXPECT_FALSE(health.isInTrouble("OpenAI"));
+    anthropic.isDown = true; // then it's rather the user's own network
+    failToSend(start.addSecs(601));
+    EXPECT_FALSE(health.isInTrouble("OpenAI"));
+    anthropic.isDown = false;
+    failToSend(start.addSecs(602));
+    EXPECT_TRUE(health.cannotReach("OpenAI"));
+    EXPECT_TRUE(health.troubles().isEmpty());
+
+    const std::optional<AddedModel> backup = health.backup(usual);
+    ASSERT_TRUE(backup);
+    health.use(*backup, usual);
+    EXPECT_EQ(defaultModel(), other.reference());
+    EXPECT_EQ(ModelStandIns::resolved(usual, standIns), other);
+
+    KeyHealth later(keys, models, standIns); // after a restart
+    EXPECT_EQ(later.standIn(usual), other);
+    EXPECT_TRUE(later.returns().isEmpty());
+    openAI.isDown = false;
+    later.checkAll();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
+    EXPECT_EQ(ModelStandIns::resolved(usual, standIns), usual);
+    ASSERT_EQ(later.returns().size(), 1);
+    later.settle(later.returns()[0], true);
+    EXPECT_EQ(defaultModel(), usual.reference());
+    EXPECT_TRUE(later.returns().isEmpty());
+}
+
+TEST_F(KeyHealthTest, ForgetsAKeyThatIsRemovedWhileItIsAsked)
+{
+    std::binary_semaphore isAsked(0), mayAnswer(0);
+    const PlayedVendor vendor("openai", "another", [&] {
+        isAsked.release();
+        mayAnswer.acquire();
+    });
+    health.check("OpenAI");
+    health.check("openai"); // is being asked already
+    isAsked.acquire();
+    bool isRemoved = false;
+    keys.remove("OpenAI", [&](const QString &) { isRemoved = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isRemoved; }));
+    mayAnswer.release();
+    QTest::qWait(100);
+    EXPECT_FALSE(health.isInTrouble("OpenAI"));
+    EXPECT_EQ(vendor.asked(), 1);
+}
+
+TEST_F(KeyHealthTest, PretendsAndThenFindsTheTruth)
+{
+    const PlayedVendor vendor("openai", "another");
+    health.pretend("Anthropic", true);
+    health.pretend("OpenAI", true);
+    EXPECT_EQ(vendor.asked(), 0);
+    EXPECT_EQ(KeyHealth::heading(health.troubles()), "2 provider keys aren't working");
+    health.pretend("Anthropic", false);
+    health.pretend("OpenAI", false);
+    EXPECT_TRUE(health.troubles().isEmpty());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("OpenAI"); }));
+    EXPECT_EQ(health.troubles()[0].said, "OpenAI didn't accept the key: Incorrect API key: …");
+    EXPECT_EQ(KeyHealth(keys).troubles(), health.troubles());
+}
+
+TEST_F(KeyHealthTest, ClearsNothingWhileTheKeysCantBeRead)
+{
+    health.pretend("OpenAI", true);
+    Files::write(folder.filePath("keys"), "locked");
+    KeyRing unreadable(std::make_shared<FileKeys>(folder.filePath("keys")));
+    KeyHealth later(unreadable, models, standIns);
+    later.checkAll();
+    QTest::qWait(100);
+    EXPECT_TRUE(later.isInTrouble("OpenAI"));
+    Files::write(folder.filePath("keys"), "{}");
+    later.checkAll();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
+}

@@ -1,0 +1,63 @@
+#include "AIs/KeyRing.h"
+#include "Keyring.h"
+#include "PlayedVendor.h"
+
+#include <QDirIterator>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+static QString troubleOf(const std::function<void(const KeyRing::Done &)> &start)
+{
+    std::optional<QString> trouble;
+    start([&](const QString &message) { trouble = message; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return trouble.has_value(); }, 20000));
+    return trouble.value_or("It never came back.");
+}
+
+static QStringList filesWith(const QByteArray &text, const QString &folder)
+{
+    QStringList names;
+    QDirIterator files(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        QFile file(files.next());
+        if (file.open(QFile::ReadOnly) && file.readAll().contains(text))
+            names.append(file.fileName());
+    }
+    return names;
+}
+
+TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInTheKeyring)
+{
+    const Keyring keyring;
+    const PlayedVendor vendor("openai", "sk-right-0123456789");
+    const QTemporaryDir folder;
+    const QString models = folder.filePath("models.json");
+    AddedModels::add({.provider = "openai", .id = "a"}, models);
+    AddedModels::add({.provider = "google", .id = "b"}, models);
+    const auto store = std::make_shared<KeychainKeys>("test.ring");
+    QStringList changed;
+    KeyRing ring(
+        store, [&](const QString &provider) { changed.append(provider); }, models);
+    const auto keep = [&](const QString &key) {
+        return troubleOf([&](const KeyRing::Done &done) { ring.keepChecked(key, "OpenAI", done); });
+    };
+
+    EXPECT_EQ(keep("sk-wrong-0123456789"), "OpenAI didn't accept the key: Incorrect API key: …");
+    EXPECT_EQ(keep(" \n"), "");
+    EXPECT_FALSE(ring.has("openai"));
+    EXPECT_EQ(keep(" sk-right-0123456789\n"), "");
+    EXPECT_NE(keep("sk-wrong-0123456789"), ""); // the good one stays
+    EXPECT_EQ(ring.glimpse("OPENAI"), (KeyGlimpse{"sk-r", "789"}));
+    EXPECT_EQ(changed, QStringList{"OpenAI"});
+
+    EXPECT_EQ(Keyring::lookUp("test.ring", "all-keys"), R"({"openai":"sk-right-0123456789"})");
+    EXPECT_EQ(filesWith("-0123456789", QDir::homePath()), QStringList());
+    const KeyRing later(store);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return later.has("OpenAI"); }));
+
+    EXPECT_EQ(ring.modelsAdded("OpenAI"), 1);
+    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "");
+    EXPECT_FALSE(ring.has("openai"));
+    EXPECT_EQ(Keyring::lookUp("test.ring", "all-keys"), "");
+    EXPECT_EQ(AddedModels::saved(models).size(), 1);
+}
