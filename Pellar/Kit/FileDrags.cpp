@@ -1,5 +1,6 @@
 #include "Kit/FileDrags.h"
 
+#include "Themes/Symbol.h"
 #include "Themes/ThemeChoice.h"
 
 #include <QDrag>
@@ -41,7 +42,13 @@ QPixmap FileDrags::picture(const QString &file, qreal scale)
     QPainterPath card;
     card.addRoundedRect(QRectF({}, size), 8, 8);
     painter.fillPath(card, theme.glass().bottom);
-    QFileIconProvider().icon(QFileInfo(file)).paint(&painter, QRect(8, 5, 30, 30));
+    const QIcon icon = QFileIconProvider().icon(QFileInfo(file));
+    if (!icon.isNull()) {
+        icon.paint(&painter, QRect(8, 5, 30, 30));
+    } else { // a desktop without icons
+        const QPainterPath symbol = Symbol::outline(QFileInfo(file).isDir() ? "folder" : "doc");
+        painter.fillPath(QTransform::fromTranslate(8, 5).scale(30 / 56.0, 30 / 56.0).map(symbol), theme.ink.colour());
+    }
     painter.setFont(font);
     painter.setPen(theme.ink.colour());
     painter.drawText(QRectF(45, 0, size.width() - 45, size.height()), Qt::AlignVCenter, name);

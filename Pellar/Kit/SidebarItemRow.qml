@@ -7,6 +7,7 @@ Press {
 
     property string detail
     property bool isButton
+    property alias file: drag.file // one that the row stands for can be dragged out of the program
     default property alias look: look.data
 
     width: parent ? parent.width : implicitWidth
@@ -15,6 +16,9 @@ Press {
     focusPolicy: isButton ? Qt.TabFocus : Qt.NoFocus
     Accessible.role: isButton ? Accessible.Button : Accessible.StaticText
     Accessible.name: detail === "" ? text : text + ", " + detail
+
+    DraggableFile { id: drag }
+
     contentItem: Item {
         implicitWidth: 54 + words.implicitWidth
         implicitHeight: 44
