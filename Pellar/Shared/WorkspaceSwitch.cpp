@@ -29,7 +29,9 @@ bool WorkspaceSwitch::isOfThisProgram() const
 void WorkspaceSwitch::refresh()
 {
     all_.show(Workspaces::discover(data_));
-    set_current(Workspaces::named(current().handle, data_).value_or(current()));
+    for (const Workspace &workspace : all_.rows())
+        if (workspace.handle == current().handle)
+            return set_current(workspace);
 }
 
 void WorkspaceSwitch::makeCurrent(const Workspace &workspace)

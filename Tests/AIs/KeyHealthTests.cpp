@@ -30,6 +30,10 @@ protected:
             usual, [&] { isKnown = true; }, now);
         EXPECT_TRUE(QTest::qWaitFor([&] { return isKnown; }));
     }
+    std::optional<KeyHealth::Standing> standing(const KeyHealth &health, const Model &model) const
+    {
+        return health.standing(*AddedModels::named(model.reference(), models), AddedModels::all(models));
+    }
     QString defaultModel() const { return AddedModels::defaultModel(ModelCategory::Text, models)->reference(); }
 
     const QTemporaryDir folder;
@@ -70,9 +74,12 @@ TEST_F(KeyHealthTest, GivesTheUsersDefaultBackAfterAnOutage)
     later.checkAll();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
     EXPECT_EQ(ModelStandIns::resolved(usual, standIns), usual);
+    EXPECT_EQ(standing(later, usual), KeyHealth::Standing::UsualDefault);
+    EXPECT_EQ(standing(later, other), KeyHealth::Standing::StandingIn);
     ASSERT_EQ(later.returns().size(), 1);
     later.settle(later.returns()[0], true);
     EXPECT_EQ(defaultModel(), usual.reference());
+    EXPECT_EQ(standing(later, other), KeyHealth::Standing::Backup);
     EXPECT_TRUE(later.returns().isEmpty());
 }
 

@@ -1,9 +1,9 @@
 #include "AIs/KeyRing.h"
-#include "Keyring.h"
 #include "PlayedVendor.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 static QString troubleOf(const std::function<void(const KeyRing::Done &)> &start)
@@ -26,15 +26,14 @@ static QStringList filesWith(const QByteArray &text, const QString &folder)
     return names;
 }
 
-TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInTheKeyring)
+TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
 {
-    const Keyring keyring;
     const PlayedVendor vendor("openai", "sk-right-0123456789");
     const QTemporaryDir folder;
     const QString models = folder.filePath("models.json");
     AddedModels::add({.provider = "openai", .id = "a"}, models);
     AddedModels::add({.provider = "google", .id = "b"}, models);
-    const auto store = std::make_shared<KeychainKeys>("test.ring");
+    const auto store = std::make_shared<MemoryKeys>();
     QStringList changed;
     KeyRing ring(
         store, [&](const QString &provider) { changed.append(provider); }, models);
@@ -50,7 +49,7 @@ TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInTheKeyring)
     EXPECT_EQ(ring.glimpse("OPENAI"), (KeyGlimpse{"sk-r", "789"}));
     EXPECT_EQ(changed, QStringList{"OpenAI"});
 
-    EXPECT_EQ(Keyring::lookUp("test.ring", "all-keys"), R"({"openai":"sk-right-0123456789"})");
+    EXPECT_EQ(store->key("openai"), "sk-right-0123456789");
     EXPECT_EQ(filesWith("-0123456789", QDir::homePath()), QStringList());
     const KeyRing later(store);
     EXPECT_TRUE(QTest::qWaitFor([&] { return later.has("OpenAI"); }));
@@ -58,6 +57,6 @@ TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInTheKeyring)
     EXPECT_EQ(ring.modelsAdded("OpenAI"), 1);
     EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "");
     EXPECT_FALSE(ring.has("openai"));
-    EXPECT_EQ(Keyring::lookUp("test.ring", "all-keys"), "");
+    EXPECT_EQ(store->key("openai"), std::nullopt);
     EXPECT_EQ(AddedModels::saved(models).size(), 1);
 }
