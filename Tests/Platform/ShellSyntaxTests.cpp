@@ -52,6 +52,8 @@ TEST(ShellSyntax, SplitsACommandIntoItsWords)
     };
     for (const auto &[command, words] : cases)
         EXPECT_TRUE(ShellSyntax::words(command, home) == words) << qPrintable(command);
+    EXPECT_TRUE(ShellSyntax::words("$HOME", "/home/a b")->first().isUnknown);
+    EXPECT_FALSE(ShellSyntax::words("\"$HOME\"", "/home/a b")->first().isUnknown);
 }
 
 // Whether a command that the shell ran is the one with these words. The words behind a value that only the shell knows are free.

@@ -174,6 +174,9 @@ ShellWord wordOf(const Letters &letters, qsizetype from, qsizetype to, const QSt
             continue;
         if (const qsizetype length = lengthOfHome(letters, at, from, to)) {
             word.text += home;
+            // Outside quotes the shell splits a value at blanks and looks for names of files.
+            if (letters.isBare(at, "$") && std::ranges::any_of(home, [](QChar value) { return isOneOf(value, " \t\n*?["); }))
+                word.isUnknown = true;
             at += length - 1;
             continue;
         }
