@@ -97,6 +97,8 @@ TEST_F(HomeGroundTest, KnowsTheAgentsOwnDeletes)
         // the same text in another folder
         {"rm -r build; cd ../..; rm -r build", {}},
         {"pushd ../..; rm -r build", {}},
+        {"if true; then cd ..; fi; rm -r build", {}},
+        {"ln -s ../.. new; rm -r new/build", {}},
         {"HOME=/; rm -r ~/build", {}},
     };
     for (const auto &[line, own] : cases)

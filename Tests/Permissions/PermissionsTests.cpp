@@ -79,12 +79,14 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_TRUE(denies(careful.decide(command({"if true", "then curl x", "fi"}))));
 
     rules.mode = PermissionMode::Bypass;
-    rules.ask = {};
     const Permissions free(rules);
     EXPECT_EQ(free.decide(command({"make"})), allow);
     EXPECT_EQ(free.decide(command({"make", "\\rm\tb"})), ask); // no rule could cover this way of writing it
     EXPECT_EQ(free.decide(unreadable("echo $(make)")), allow);
     EXPECT_EQ(free.decide(unreadable("echo $(rm b)")), ask);
+    EXPECT_EQ(free.decide(command({"X=rm", "$X -r \"it's\""})), ask);
+    EXPECT_EQ(free.decide(command({"sudo -u root rm b"})), ask);
+    EXPECT_EQ(free.decide(command({"bash build.sh"})), allow);
     EXPECT_EQ(free.decide({.tool = "Image", .matching = Matching::Name}), ask);
 
     rules.canAsk = false;

@@ -1,7 +1,7 @@
 #include "Permissions/HomeGround.h"
 
+#include "Permissions/FileCommands.h"
 #include "Platform/Files.h"
-#include "Platform/ShellSyntax.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -17,55 +17,10 @@ static const QSet<QString> deletingCommands{"rm", "rmdir", "unlink", "trash"};
 static const QSet<QString> protectedNames{"AGENT.md", "TEAM.md", "PROJECT.md", "WORKSPACE.md", "ROUTINE.md", "creation.json",
     "permissions.json", "bundle.json", "knowledge.json", "tasks.json", "memory", "chat", "chats", "knowledge", ".git"};
 
-// Commands that only read.
-struct Reader {
-    QString refusedLetters; // these options follow links, read names from a file, write, or run something
-    QStringList refusedWords;
-};
-static const QHash<QString, Reader> readers = [] {
-    const Reader any, grep{"rRdf", {"--recursive", "--dereference-recursive", "--directories", "--file"}}, digest{"c", {"--check"}};
-    QHash<QString, Reader> readers{
-        {"test", {"vR", {}}},
-        {"date", {"f", {"--file"}}},
-        {"diff", {"r", {"--recursive", "--from-file", "--to-file"}}},
-        {"du", {"LX", {"--dereference", "--exclude-from", "--files0-from"}}},
-        {"file", {"fmCzZ", {"--files-from", "--magic-file", "--compile", "--uncompress"}}},
-        {"ls", {"L", {"--dereference"}}},
-        {"tree", {"loR", {"--fromfile", "--fromtabfile", "--gitfile", "--gitignore", "--info"}}},
-        {"wc", {"", {"--files0-from"}}},
-    };
-    for (const char *name : {"grep", "egrep", "fgrep"})
-        readers[name] = grep;
-    for (const char *name : {"md5", "md5sum", "shasum", "sha256sum"})
-        readers[name] = digest;
-    for (const char *name : {"basename", "cat", "cmp", "comm", "cut", "dirname", "false", "head", "nl", "pwd", "realpath", "stat", "tail",
-             "tr", "true", "uniq"})
-        readers[name] = any;
-    return readers;
-}();
-
-// Commands that write, with the only options that they may have.
-static const QHash<QString, QRegularExpression> writers{
-    {"cp", QRegularExpression("^-[afinpRruv]+$")},
-    {"mkdir", QRegularExpression("^-[pv]+$")},
-    {"mv", QRegularExpression("^-[finuv]+$")},
-    {"rm", QRegularExpression("^-[dfIiRrv]+$")},
-    {"rmdir", QRegularExpression("^-v$")},
-    {"sort", QRegularExpression("^-([bCcdfghiMmnRrsuVz]+|k[0-9.,bdfghiMnRrV]*|t[^/.]?)$")},
-    {"tee", QRegularExpression("^-[ai]+$")},
-    {"touch", QRegularExpression("^-[acm]+$")},
-};
-
-// Options of `find` that do more than look, and those after which a text stands that names no path.
-static const QSet<QString> refusedOfFind{
-    "-exec", "-execdir", "-ok", "-okdir", "-delete", "-fls", "-files0-from", "-follow", "-L", "-H", "-D"};
-static const QSet<QString> textsOfFind{
-    "-name", "-iname", "-path", "-ipath", "-wholename", "-iwholename", "-regex", "-iregex", "-lname", "-ilname", "-perm", "-printf"};
-
-// What the shell itself carries out and what may change how it reads the commands that follow.
-static const QSet<QString> shellChanges{".", "alias", "builtin", "command", "declare", "enable", "eval", "exec", "export", "for", "getopts",
-    "hash", "let", "local", "mapfile", "popd", "printf", "pushd", "read", "readarray", "readonly", "set", "shopt", "source", "trap",
-    "typeset", "unset"};
+// What may change the folder or the words of the commands that follow.
+static const QSet<QString> shellChanges{"!", ".", "alias", "builtin", "command", "coproc", "declare", "do", "elif", "else", "enable",
+    "eval", "exec", "export", "for", "getopts", "hash", "if", "let", "local", "mapfile", "popd", "printf", "pushd", "read", "readarray",
+    "readonly", "set", "shopt", "source", "then", "time", "trap", "typeset", "unset", "until", "while"};
 
 // Where the system arrives when it follows a path. Other than in a cleaned path, ".." leaves the folder that a link led to.
 static QString followed(const QString &path)
@@ -106,6 +61,11 @@ static QStringList places(const QString &path)
     return {folder.endsWith('/') ? folder + name : folder + '/' + name, there};
 }
 
+static bool isFolder(const QString &path)
+{
+    return QFileInfo(path).isDir();
+}
+
 namespace {
 
 // Goes through the commands of one line in their order.
@@ -134,8 +94,6 @@ private:
     bool reaches(const ShellWord &word, const QString &folder);
     bool moves(const Words &arguments);
     bool stays(const QString &command, const Words &arguments, const QString &folder);
-    bool readerStays(const QString &command, const Words &arguments, const QString &folder);
-    bool findStays(const Words &arguments, const QString &folder);
     bool sedStays(const Words &arguments, const QString &folder);
     bool copyStays(const Words &operands, bool asWhole, bool isMove, const QString &folder);
 
@@ -219,7 +177,7 @@ Line::Paths Line::paths(const ShellWord &word, const QString &folder) const
     for (const QString &part : whole.split('/', Qt::SkipEmptyParts)) {
         if (part == "..")
             return {};
-        // Which of the signs were quoted isn't known here, so this finds at least what the shell does.
+        // Brackets count as any letters, so this finds at least what the shell does.
         const qsizetype bracket = part.indexOf('[');
         const QString wanted = bracket < 0 ? part : part.left(bracket) + '*';
         if (!wanted.contains('*') && !wanted.contains('?')) {
@@ -263,7 +221,7 @@ bool Line::moves(const Words &arguments)
         const QString path = word.text.startsWith('/') ? word.text : folder + '/' + word.text, there = followed(path);
         if (!reaches(path))
             return false;
-        isThere |= QFileInfo(there).isDir();
+        isThere |= isFolder(there);
         if (!folders_.contains(there))
             folders_.append(there);
     }
@@ -284,7 +242,8 @@ bool Line::keeps(const QString &command)
     const Words arguments = words->mid(1);
     if (name.text == "cd")
         return moves(arguments);
-    return std::ranges::all_of(folders_, [&](const QString &folder) { return stays(name.text, arguments, folder); });
+    return FileCommands::isOne(name.text) &&
+        std::ranges::all_of(folders_, [&](const QString &folder) { return stays(name.text, arguments, folder); });
 }
 
 bool Line::stays(const QString &command, const Words &arguments, const QString &folder)
@@ -298,119 +257,47 @@ bool Line::stays(const QString &command, const Words &arguments, const QString &
         else if (word.text != "/dev/null" && !reaches(word, folder))
             return false;
     }
-    if (command == "echo" || command == "printf")
-        return std::ranges::all_of(words, [&](const ShellWord &word) {
-            return !(command == "printf" && word.text.startsWith("-v")) && (!word.isPattern || reaches(word, folder));
-        });
-    if (command == "find")
-        return findStays(words, folder);
     if (command == "sed")
         return sedStays(words, folder);
-    if (!writers.contains(command))
-        return readerStays(command, words, folder);
 
-    bool isRecursive = false;
+    static const QRegularExpression recursive("[arR]");
+    bool isRecursive = false, isText = FileCommands::takesText(command, {});
     for (const ShellWord &word : words) {
-        if (!word.text.startsWith('-'))
-            operands.append(word);
-        else if (word.isPattern || !writers[command].match(word.text).hasMatch())
+        const bool isOption = word.text.startsWith('-') && word.text != "-"; // which is the standard input
+        if (isOption && !(FileCommands::mayHave(command, word) && reaches(folder + '/' + word.text.section('=', 1))))
             return false;
-        else
-            isRecursive |= word.text.contains(QRegularExpression("[arR]"));
+        if (word.text != "-" && !isOption && (!isText || word.isPattern))
+            operands.append(word);
+        isRecursive |= isOption && word.text.contains(recursive);
+        isText = FileCommands::takesText(command, word.text);
     }
     if (command == "cp" || command == "mv")
         return copyStays(operands, isRecursive || command == "mv", command == "mv", folder);
-    return std::ranges::all_of(operands, [&](const ShellWord &word) { return reaches(word, folder); });
-}
-
-static bool isRefused(const QString &option, const Reader &reader)
-{
-    if (option == "--" || option.contains('/') || option.contains(".."))
-        return true;
-    if (!option.startsWith("--"))
-        return std::ranges::any_of(reader.refusedLetters, [&](QChar letter) { return option.contains(letter); });
-    // A long option may be shortened.
-    const QString name = option.section('=', 0, 0);
-    return std::ranges::any_of(reader.refusedWords, [&](const QString &word) { return word.startsWith(name) || name.startsWith(word); });
-}
-
-bool Line::readerStays(const QString &command, const Words &arguments, const QString &folder)
-{
-    const auto reader = readers.constFind(command);
-    return reader != readers.cend() && std::ranges::all_of(arguments, [&](const ShellWord &word) {
-        if (word.text == "-")
-            return true;
-        if (word.text.startsWith('-'))
-            return !word.isPattern && !isRefused(word.text, *reader) && reaches(folder + '/' + word.text.section('=', 1));
-        // `diff` reads the files of two folders.
-        return reaches(word, folder) && !(command == "diff" && QFileInfo(paths(word, folder)->first()).isDir());
+    return std::ranges::all_of(operands, [&](const ShellWord &word) {
+        // Of two folders, `diff` reads the files.
+        return reaches(word, folder) && !(command == "diff" && std::ranges::any_of(*paths(word, folder), isFolder));
     });
-}
-
-bool Line::findStays(const Words &arguments, const QString &folder)
-{
-    bool isText = false;
-    for (const ShellWord &word : arguments) {
-        if (refusedOfFind.contains(word.text) || word.text.startsWith("-fprint"))
-            return false;
-        if ((!isText || word.isPattern) && !word.text.startsWith('-') && !reaches(word, folder))
-            return false;
-        isText = textsOfFind.contains(word.text);
-    }
-    return true;
-}
-
-// One command that only prints, leaves out or replaces text.
-static bool isPlainSedScript(const ShellWord &word)
-{
-    static const QString place("(?:\\d+|\\$|/(?:[^/\\\\\\n]|\\\\.)*/)"), address("(?:" + place + "(?:," + place + ")?)?");
-    static const QRegularExpression plain(QRegularExpression::anchoredPattern(address + "[pdq=]")),
-        substitution("^(" + address + ")s(.*)", QRegularExpression::DotMatchesEverythingOption), escaped("\\\\."),
-        flags(QRegularExpression::anchoredPattern("[gIip0-9]*"));
-    if (word.isPattern)
-        return false; // the name of a file could take its place
-    if (plain.match(word.text).hasMatch())
-        return true;
-    const QRegularExpressionMatch found = substitution.match(word.text);
-    // In brackets a "/" doesn't end the address.
-    if (!found.hasMatch() || found.captured(1).remove(escaped).contains('['))
-        return false;
-    const QString rest = found.captured(2);
-    const QChar mark = rest.isEmpty() ? QChar('\n') : rest.front();
-    if (mark.unicode() >= 0x80 || mark.isLetterOrNumber() || mark.isSpace() || mark == '\\')
-        return false;
-    int marks = 1;
-    qsizetype at = 1;
-    for (; at < rest.size() && marks < 3; ++at) {
-        if (rest[at] == '\\')
-            ++at;
-        else if (rest[at] == mark)
-            ++marks;
-    }
-    return marks == 3 && flags.match(rest.mid(at)).hasMatch();
 }
 
 bool Line::sedStays(const Words &arguments, const QString &folder)
 {
-    static const QSet<QString> options{"-n", "-E", "-r", "-s", "-u", "-nE", "-En", "-nr", "-rn"};
-    static const QRegularExpression inPlace(QRegularExpression::anchoredPattern("-i(\\.[^/*]*)?"));
     Words files;
     QString suffix;
     // Without "-e", the first word that isn't an option is the script.
     bool hasScript = std::ranges::any_of(arguments, [](const ShellWord &word) { return word.text == "-e"; });
     for (qsizetype at = 0; at < arguments.size(); ++at) {
         const QString &text = arguments[at].text;
+        if (text.startsWith('-') && !FileCommands::mayHave("sed", arguments[at]))
+            return false;
         if (text == "-e" || (!hasScript && !text.startsWith('-'))) {
             hasScript = true;
             at += text == "-e";
-            if (at == arguments.size() || !isPlainSedScript(arguments[at]))
+            if (at == arguments.size() || !FileCommands::isPlainScript(arguments[at]))
                 return false;
-        } else if (const QRegularExpressionMatch kept = inPlace.match(text); kept.hasMatch()) {
-            suffix = kept.captured(1);
+        } else if (text.startsWith("-i")) {
+            suffix = text.mid(2);
         } else if (!text.startsWith('-')) {
             files.append(arguments[at]);
-        } else if (!options.contains(text)) {
-            return false;
         }
     }
     return hasScript && std::ranges::all_of(files, [&](const ShellWord &word) {
@@ -459,14 +346,17 @@ bool Line::deletesOwn(const QString &command)
         return false;
     bool hasOperand = false;
     for (const ShellWord &word : words->mid(1)) {
-        if (word.text.startsWith('-') && writers.contains(name) && writers[name].match(word.text).hasMatch())
+        if (word.text.startsWith('-') && FileCommands::isOne(name) && FileCommands::mayHave(name, word))
             continue;
         if (word.isPattern || word.isUnknown || word.isRedirection || word.text.isEmpty() || word.text.startsWith('-'))
             return false;
         hasOperand = true;
-        for (const QString &folder : folders_)
-            if (!std::ranges::all_of(places(paths(word, folder)->first()), [&](const QString &place) { return isOwn(place); }))
+        for (const QString &folder : folders_) {
+            const QString path = paths(word, folder)->first();
+            // A folder on the way that isn't there yet could be made as a link.
+            if (!QFileInfo(path).dir().exists() || !std::ranges::all_of(places(path), [&](const QString &place) { return isOwn(place); }))
                 return false;
+        }
     }
     return hasOperand;
 }

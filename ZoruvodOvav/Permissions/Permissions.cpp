@@ -1,9 +1,9 @@
 #include "Permissions/Permissions.h"
 
+#include "Permissions/PlainCommand.h"
 #include "Permissions/RulesFile.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
-#include "Platform/ShellSyntax.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -18,38 +18,11 @@ static bool matchesAny(const RulePatterns &patterns, const QStringList &texts, M
     });
 }
 
-// Words that stand in front of the command that is run.
-static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "sudo", "time"};
-
-// What an action of "if", "for" and the like runs: "then make" runs "make"; "done" and "for f in a b" run nothing.
-static std::optional<QString> ranBy(const QString &action, Matching matching)
-{
-    static const QRegularExpression steering("^(?:(?:!|do|elif|else|if|then|time|until|while)(?:\\s+|$))+"),
-        nothing(
-            QRegularExpression::anchoredPattern("|done|fi|for [a-z_][a-z0-9_]* in .*")); // a name in capitals may change what programs do
-    if (matching != Matching::Command)
-        return action;
-    const QString ran = QString(action).remove(steering);
-    return nothing.match(ran).hasMatch() ? std::nullopt : std::optional(ran);
-}
-
-// What rules that hold back are held against: the text, and for a command also what it comes down to, however it is written:
-// "then X=1 sudo /bin/rm  'a'" is "rm a".
+// What rules that hold back are held against: for a command also what it comes down to.
 static QStringList formsOf(const QString &text, Matching matching)
 {
-    static const QRegularExpression assignment("^\\w+\\+?=");
-    const auto words =
-        matching == Matching::Command ? ShellSyntax::words(ranBy(text, matching).value_or(text), QDir::homePath()) : std::nullopt;
-    if (!words)
-        return {text};
-    QStringList plain;
-    for (const ShellWord &word : *words) {
-        const bool isFirst = plain.isEmpty();
-        if (!word.isRedirection && !(isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(word.text))))
-            plain.append(isFirst ? word.text.section('/', -1) : word.text);
-    }
-    const QString command = plain.join(' ');
-    return command.isEmpty() || command == text ? QStringList{text} : QStringList{text, command};
+    const QString plain = matching == Matching::Command ? PlainCommand(text).text() : "";
+    return plain.isEmpty() || plain == text ? QStringList{text} : QStringList{text, plain};
 }
 
 QStringList Permissions::textsOf(const PermissionRequest &request)
@@ -60,24 +33,32 @@ QStringList Permissions::textsOf(const PermissionRequest &request)
     return texts + formsOf(request.subject, request.matching);
 }
 
+// Whether the request does what its actions say and nothing else.
+static bool isClear(const PermissionRequest &request)
+{
+    return request.actions && (request.matching != Matching::Command || std::ranges::all_of(*request.actions, [](const Action &action) {
+        return PlainCommand(action.text).isClear();
+    }));
+}
+
+static bool isMentioned(const RulePatterns &patterns, const PermissionRequest &request)
+{
+    return std::ranges::any_of(Permissions::textsOf(request), [&](const QString &text) {
+        return std::ranges::any_of(patterns, [&](const RulePattern &pattern) { return pattern.isMentioned(text); });
+    });
+}
+
 static bool isCovered(const Action &action, const RulePatterns &allow, Matching matching)
 {
-    const std::optional<QString> ran = ranBy(action.text, matching);
+    const std::optional<QString> ran = matching == Matching::Command ? PlainCommand(action.text).ran : action.text;
     return !action.writesToFile && (!ran || matchesAny(allow, {action.text, *ran}, matching));
 }
 
-// The part of a rule that comes from the call. Nothing when a rule with it would cover far more than the call: one for "* x", "sudo x"
-// or "X=1 x" would cover every command that is written in that way.
+// The part of a rule that comes from the call. Nothing when a sign in it would make the rule cover far more than the call.
 static std::optional<QString> suggestedPattern(const QString &text, Matching matching)
 {
-    static const QRegularExpression plainCommand("^[\\w@%+:,./~-]+$"), plainWord("^[A-Za-z0-9_][A-Za-z0-9_-]*$");
-    static const QSet<QString> runners = leadIns + QSet<QString>{".", "bash", "eval", "for", "sh", "source", "xargs"};
-    if (matching == Matching::Command) {
-        const QString command = text.section(' ', 0, 0), rest = text.section(' ', 1);
-        if (!plainCommand.match(command).hasMatch() || runners.contains(command))
-            return {};
-        return command + (plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
-    }
+    if (matching == Matching::Command)
+        return PlainCommand(text).pattern();
     if (text.contains('*') || (matching == Matching::Path && text.contains('?')))
         return {};
     return matching == Matching::Path ? PathPattern::suggested(text) : matching == Matching::Domain ? "domain:" + text.toLower() : text;
@@ -88,10 +69,9 @@ static QStringList suggested(const QString &tool, const QList<Action> &actions, 
 {
     QStringList rules;
     for (const Action &action : actions) {
-        const std::optional<QString> ran = ranBy(action.text, matching);
-        if (!ran)
-            continue;
-        const std::optional<QString> pattern = suggestedPattern(*ran, matching);
+        if (isCovered(action, {}, matching))
+            continue; // it runs nothing
+        const std::optional<QString> pattern = suggestedPattern(action.text, matching);
         if (!pattern)
             return {};
         if (const QString rule = tool + '(' + *pattern + ')'; !rules.contains(rule))
@@ -187,12 +167,9 @@ PermissionDecision Permissions::decide(
     if (!isAsked && request.actions && uncovered.isEmpty())
         return {Decision::Allow()};
 
-    // What can't be taken apart may hold anything, so it is enough that it speaks of what a rule holds back.
-    const bool isMentioned =
-        !request.actions && (matching != Matching::Command || std::ranges::any_of(deny + ask + askFirst, [&](const RulePattern &pattern) {
-            return std::ranges::any_of(texts, [&](const QString &text) { return pattern.isMentioned(text); });
-        }));
-    const bool isHeldBack = isAsked || isMentioned || !flagged.isEmpty();
+    // What isn't clear may be anything, so it is enough that it speaks of what a rule holds back.
+    const bool mayBeMore = !isClear(request) && (matching != Matching::Command || isMentioned(deny + ask + askFirst, request));
+    const bool isHeldBack = isAsked || mayBeMore || !flagged.isEmpty();
     if (rules_.mode == PermissionMode::DontAsk)
         return {Decision::Deny{"This needs the user's approval, but no one can give it now (dontAsk mode)."}};
     if (!isHeldBack && (atHome || rules_.mode == PermissionMode::Bypass))
@@ -238,19 +215,17 @@ static bool deletesOnlyOwn(const QString &command, const WorkspaceFence &fence, 
 {
     static const QRegularExpression open("[*?$`{[]");
     const auto isOwn = [&](const QString &path) { return Files::isAtOrIn(path, fence.own) && !fence.keepsOut(path); };
-    const auto words = ShellSyntax::words(command, QDir::homePath());
-    if (!words || words->isEmpty())
-        return false;
+    const QList<ShellWord> words = PlainCommand(command).words;
     bool hasOperand = false;
-    for (const ShellWord &word : words->mid(1)) {
-        if (word.isRedirection || word.text.startsWith('-') || word.text == "rm" || word.text == "clean")
+    for (const ShellWord &word : words.mid(1)) {
+        if (word.text.startsWith('-') || word.text == "rm" || word.text == "clean")
             continue;
         hasOperand = true;
         if (word.text.contains(open) || (folder.isEmpty() && !word.text.startsWith('/')) ||
             !isOwn(PathPattern::resolved(word.text, folder)))
             return false;
     }
-    return hasOperand || (words->first().text == "git" && !folder.isEmpty() && isOwn(folder));
+    return hasOperand || (!words.isEmpty() && words[0].text == "git" && !folder.isEmpty() && isOwn(folder));
 }
 
 bool Permissions::isUserOnly(const PermissionRequest &request, const QString &folder) const
@@ -262,12 +237,15 @@ bool Permissions::isUserOnly(const PermissionRequest &request, const QString &fo
     if (request.matching != Matching::Command || !rules_.fence)
         return false;
     const RulePatterns deletes = deletes_.value(request.tool);
+    if (!isClear(request) && isMentioned(deletes, request))
+        return true;
     QString there = PathPattern::resolved(folder, QDir::homePath());
     for (const Action &action : *request.actions) {
-        const QStringList forms = formsOf(action.text, request.matching);
-        if (matchesAny(deletes, forms, request.matching) && !deletesOnlyOwn(action.text, *rules_.fence, there))
+        if (matchesAny(deletes, formsOf(action.text, request.matching), request.matching) &&
+            !deletesOnlyOwn(action.text, *rules_.fence, there))
             return true;
-        if (forms.last() == "cd" || forms.last().startsWith("cd ") || forms.last().startsWith("pushd"))
+        if (const QList<ShellWord> words = PlainCommand(action.text).words;
+            !words.isEmpty() && (words[0].text == "cd" || words[0].text == "pushd"))
             there.clear();
     }
     return false;

@@ -51,22 +51,21 @@ static bool isInWord(QChar value)
 
 bool RulePattern::isMentioned(const QString &line) const
 {
-    QStringList words;
-    for (const QString &piece : pieces_)
-        words.append(Text::trimmedOfSpaces(piece));
-    const QString first = words.takeFirst();
-    if (first.isEmpty())
-        return true;
-    for (qsizetype at = line.indexOf(first); at >= 0; at = line.indexOf(first, at + 1)) {
-        qsizetype end = at + first.size();
-        if ((at > 0 && isInWord(line[at - 1])) || (end < line.size() && isInWord(line[end])))
-            continue;
-        const bool hasAll = std::ranges::all_of(words, [&](const QString &word) {
-            const qsizetype found = line.indexOf(word, end);
-            end = found + word.size();
+    const auto hasAllAfter = [&](qsizetype at) {
+        return std::ranges::all_of(pieces_.mid(1), [&](const QString &piece) {
+            const QString word = Text::trimmedOfSpaces(piece);
+            const qsizetype found = line.indexOf(word, at);
+            at = found + word.size();
             return found >= 0;
         });
-        if (hasAll)
+    };
+    const QString first = Text::trimmedOfSpaces(pieces_.first());
+    if (first.isEmpty())
+        return hasAllAfter(0);
+    for (qsizetype at = line.indexOf(first); at >= 0; at = line.indexOf(first, at + 1)) {
+        const qsizetype end = at + first.size();
+        const bool isWord = (at == 0 || !isInWord(line[at - 1])) && (end == line.size() || !isInWord(line[end]));
+        if (isWord && hasAllAfter(end))
             return true;
     }
     return false;

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Platform/ShellSyntax.h"
+
+// The plain file commands, and the words with which each does no more than its name says: it runs no other program, follows no link
+// below the folders that it is given, takes no names of files from a file, and writes only where its words say.
+namespace FileCommands {
+
+bool isOne(const QString &command); // "cd" isn't, as it does nothing to files
+bool mayHave(const QString &command, const ShellWord &option);
+
+// Whether the word behind another one, or the first one behind the command, is a text and names no file.
+bool takesText(const QString &command, const QString &before);
+
+// Whether `sed` only prints, leaves out or replaces lines.
+bool isPlainScript(const ShellWord &script);
+
+}

@@ -1,0 +1,53 @@
+#include "Permissions/PlainCommand.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QSet>
+
+// What may stand in front of the program's name.
+static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "sudo", "time"};
+
+// What runs the commands that it is given or reads.
+static const QSet<QString> runners{".", "bash", "eval", "sh", "source", "timeout", "trap", "xargs"};
+
+PlainCommand::PlainCommand(const QString &written)
+{
+    static const QRegularExpression steering("^(?:(?:!|do|elif|else|if|then|time|until|while)(?:\\s+|$))+"), assignment("^\\w+\\+?=");
+    // A name in capitals may change what programs do.
+    static const QRegularExpression nothing(QRegularExpression::anchoredPattern("|done|fi|for [a-z_][a-z0-9_]* in .*"));
+    const QString rest = QString(written).remove(steering);
+    if (nothing.match(rest).hasMatch())
+        return;
+    ran = rest;
+    for (ShellWord word : ShellSyntax::words(rest, QDir::homePath()).value_or(QList<ShellWord>())) {
+        const bool isFirst = words.isEmpty();
+        if (word.isRedirection || (isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(word.text))))
+            continue;
+        if (isFirst)
+            word.text = word.text.section('/', -1);
+        words.append(word);
+    }
+}
+
+QString PlainCommand::text() const
+{
+    QStringList texts;
+    for (const ShellWord &word : words)
+        texts.append(word.text);
+    return texts.join(' ');
+}
+
+bool PlainCommand::isClear() const
+{
+    return words.isEmpty() ||
+        !(words[0].isUnknown || words[0].isPattern || words[0].text.startsWith('-') || runners.contains(words[0].text));
+}
+
+std::optional<QString> PlainCommand::pattern() const
+{
+    static const QRegularExpression plainName("^[\\w@%+:,./~-]+$"), plainWord("^[A-Za-z0-9_][A-Za-z0-9_-]*$");
+    const QString name = ran.value_or("").section(' ', 0, 0), rest = ran.value_or("").section(' ', 1);
+    if (!plainName.match(name).hasMatch() || leadIns.contains(name) || runners.contains(name) || name == "for")
+        return {};
+    return name + (plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Platform/ShellSyntax.h"
+
+// What one command of a line comes down to, however it is written: "then X=1 sudo /bin/rm  'a' >b" runs "rm" with "a".
+struct PlainCommand {
+    explicit PlainCommand(const QString &written);
+
+    std::optional<QString> ran; // as written, without "then", "do" and the like; nothing when it runs nothing, as "done" does
+    QList<ShellWord> words; // the program's name, without its folder, and what it is given; none when that can't be read
+
+    QString text() const; // the words with a space between them
+    bool isClear() const; // false when it may run something that its words don't name first
+
+    // What a rule for commands like this one covers. Nothing when that would be far more: a rule for "sudo make", "X=1 make" or "* make"
+    // would cover every command that is written in that way.
+    std::optional<QString> pattern() const;
+};
