@@ -24,6 +24,12 @@ QStringList words(const QString &text);
 // The text when it is short enough, else its first `most` characters and the ellipsis.
 QString shortened(const QString &text, qsizetype most, const QString &ellipsis = "…");
 
+// The text behind a sign such as ": ", or nothing when there is no text.
+inline QString following(const QString &sign, const QString &text)
+{
+    return text.isEmpty() ? text : sign + text;
+}
+
 // Spaces and tabs gone from both ends; line ends stay. QString::trimmed takes both.
 QString trimmedOfSpaces(const QString &text);
 

@@ -2,12 +2,10 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
+#include "Platform/GrowingFiles.h"
 #include "Platform/Json.h"
 #include "Records/Workspace.h"
 
-#include <QFile>
-#include <QHash>
 #include <algorithm>
 
 UsageRecord UsageRecord::current()
@@ -78,60 +76,10 @@ static std::optional<UsageEntry> entry(const QByteArray &line)
         .cost = JsonObject::number(*read, "cost").value_or(0)};
 }
 
-namespace {
-
-// What was read of a log. It only grows, for as long as the workspace lives, so each reading takes up where the last one ended.
-struct Reading {
-    Files::Stamp stamp;
-    qint64 end = 0; // behind the last whole line
-    QByteArray lastLine; // tells whether the file before `end` is still the same
-    QList<UsageEntry> entries;
-};
-
-}
-
-static void readOn(Reading &reading, const QString &path)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    if (!file.seek(reading.end - reading.lastLine.size()) || file.read(reading.lastLine.size()) != reading.lastLine) {
-        reading = {};
-        file.seek(0);
-    }
-    while (!file.atEnd()) {
-        const QByteArray line = file.readLine();
-        if (!line.endsWith('\n'))
-            break; // it may still be being written
-        if (const std::optional<UsageEntry> read = entry(line))
-            reading.entries.append(*read);
-        reading.end += line.size();
-        reading.lastLine = line;
-    }
-}
-
 QList<UsageEntry> UsageRecord::entries(const std::optional<QDateTime> &since) const
 {
-    static std::mutex mutex;
-    static QHash<QString, Reading> readings;
-    QList<UsageEntry> entries;
-    {
-        const std::lock_guard lock(mutex);
-        const std::optional<Files::Stamp> stamp = Files::stamp(file);
-        if (!stamp) {
-            readings.remove(file);
-            return {};
-        }
-        Reading &reading = readings[file];
-        if (reading.stamp != *stamp) {
-            const bool grew = reading.stamp.inode == stamp->inode && reading.stamp.size < stamp->size;
-            if (!grew)
-                reading = {};
-            readOn(reading, file);
-            reading.stamp = *stamp;
-        }
-        entries = reading.entries;
-    }
+    static GrowingFiles<UsageEntry> logs(entry);
+    QList<UsageEntry> entries = logs.entries(file);
     if (since)
         entries.removeIf([&](const UsageEntry &entry) { return entry.at < *since; });
     return entries;
