@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Providers/Provider.h"
+#include "Tools/Tools.h"
+
+// One turn of an agent against a model: the prompt goes out, the reply's tool calls are run and their results sent back, until a reply
+// calls no tool.
+namespace AgentLoop {
+
+struct Outcome {
+    ProviderReply reply; // the last one; a failed reply ends the turn too
+    Usage usage; // of all replies
+    QList<Source> sources;
+};
+
+// At most `maxRounds` rounds of tool calls are run. What the turn cost is noted in the usage log as `kind`, however the turn ends, for
+// `model` or else the context's. Blocks; ends with `Cancelled` when its work is stopped, and with what a send fails with. `onEvent` may
+// be called on any thread, several at once.
+Outcome run(const QString &prompt, const QList<Attachment> &attachments, ProviderConversation &conversation, const ToolContext &context,
+    int maxRounds, const QString &kind, const std::optional<Model> &model, const OnEvent &onEvent);
+
+// One result for each call of a reply, in the calls' order, whatever happens. Look-ups that stand next to each other run together; once
+// more than half of them are back, the others are given up on after the time of `straggle`, unless one of them had to ask the user.
+using RunCall = std::function<ToolOutput(const ToolCall &, const ToolContext &)>;
+QList<ToolResult> results(const QList<ToolCall> &calls, const ToolContext &context, std::chrono::seconds straggle, const RunCall &runCall,
+    const OnEvent &onEvent);
+
+}
