@@ -5,6 +5,9 @@
 
 // Who sits in the group chat of a team or of a project.
 struct TeamSeat {
+    static constexpr int mostReplies = 6; // in a row, before the chat waits for the user
+    static constexpr int mostRepliesOfAgents = 12; // in a chat that an agent began: it ends then
+
     Team team; // in a project's chat, the one that stands for its people
     QString lead; // the agent who answers for the team, or empty
     QList<Participant<Agent>> members; // who can speak

@@ -1,0 +1,141 @@
+#include "Sessions/Drones.h"
+
+#include "Formats/PathPattern.h"
+#include "Platform/Files.h"
+#include "Platform/Task.h"
+#include "Providers/AddedModels.h"
+#include "Providers/Providers.h"
+#include "Sessions/AgentLoop.h"
+#include "Sessions/Instructions.h"
+
+static constexpr int mostAtOnce = 5;
+static constexpr int roundLimit = 10;
+
+static std::optional<Model> modelFor(const ToolContext &context)
+{
+    if (const std::optional<Model> own = Providers::model(context.agent.models.value(Agent::Purpose::Drone)))
+        return own;
+    const auto economic =
+        AddedModels::choice(ModelCategory::Text, ModelQuality::Economic, Providers::model, context.models.value_or(AddedModels::file()));
+    if (economic && economic->isAsWanted && context.apiKey) {
+        try {
+            context.apiKey(economic->model);
+            return economic->model;
+        } catch (const Failure &) {
+            // There is no key for it.
+        }
+    }
+    return context.model;
+}
+
+// Never all the files of the disk or of the user.
+static bool canReadFiles(const QString &folder)
+{
+    const QString home = PathPattern::resolved(QDir::homePath(), "/");
+    return !Files::isAtOrIn(home, folder);
+}
+
+static QStringList toolsFor(const QString &folder)
+{
+    const QStringList files{"read_file", "find_files", "search_text", "read_document"};
+    return QStringList{"web_fetch"} + (canReadFiles(folder) ? files : QStringList());
+}
+
+static QString instructionsFor(const QString &folder)
+{
+    return "You are a drone: a short-lived helper sent to do one task and report back to the agent that sent you, which is waiting for "
+           "your report along with other drones'. You can search the web and read web pages (web_fetch), " +
+        (canReadFiles(folder)
+                ? "and find and read files in " + PathPattern::abbreviated(folder) + " (find_files, search_text, read_file, read_document)"
+                : "but not read files") +
+        "; nothing else.\n\nDo the task, then reply with your report: just what was asked for, concise and complete, with the addresses of "
+        "the pages it came from. Don't ask questions: no one can answer them. If you can't do it, say what you tried and why it didn't "
+        "work.";
+}
+
+namespace {
+
+// What all drones of one sending share.
+struct Equipment {
+    const Provider &provider;
+    Model model;
+    QString key;
+    QList<ToolDefinition> tools;
+    QString instructions;
+    ToolContext context;
+};
+
+}
+
+static ToolContext contextOf(const ToolContext &caller, const QString &folder)
+{
+    const QStringList tools = toolsFor(folder);
+    ToolContext context;
+    context.permissions = caller.permissions;
+    context.ask = [](const ApprovalRequest &) { return ApprovalAnswer(); };
+    context.apiKey = caller.apiKey;
+    context.folder = caller.folder;
+    context.model = caller.model;
+    context.allowedTools = QSet<QString>(tools.begin(), tools.end());
+    context.extraAllow = {"WebFetch"};
+    context.confinedTo = folder;
+    return context;
+}
+
+static QString run(const QString &task, const Equipment &with, const OnEvent &onEvent)
+{
+    const std::unique_ptr<ProviderConversation> conversation =
+        with.provider.conversation(with.key, with.model, with.tools, with.instructions);
+    const ProviderReply reply = AgentLoop::run(task, {}, *conversation, with.context, roundLimit, "drone", with.model, onEvent).reply;
+    if (!reply.http.isSuccess())
+        throw Failure("its request failed (HTTP " + QString::number(reply.http.status) + ").");
+    if (!reply.toolCalls.isEmpty())
+        throw Failure("it kept asking for tools without reporting.");
+    return reply.text;
+}
+
+static Drones::Report reportOn(const QString &task, const Equipment &with, const OnEvent &onEvent)
+{
+    try {
+        return {.text = run(task, with, onEvent), .succeeded = true};
+    } catch (const Cancelled &) {
+        throw;
+    } catch (const std::exception &error) {
+        return {.text = "This drone failed: " + QString::fromUtf8(error.what())};
+    }
+}
+
+QList<Drones::Report> Drones::send(const QStringList &tasks, const ToolContext &context)
+{
+    const std::optional<Model> model = modelFor(context);
+    const Provider *provider = model ? Providers::named(model->provider) : nullptr;
+    if (!provider || !context.apiKey)
+        throw Failure("Drones aren't available here.");
+    const QString folder = PathPattern::resolved(context.folder, QDir::homePath());
+    Equipment equipment{.provider = *provider,
+        .model = *model,
+        .key = context.apiKey(*model),
+        .instructions = instructionsFor(folder) + "\n\n" + Instructions::computer(model, context.folder, QDateTime::currentDateTime()),
+        .context = contextOf(context, folder)};
+    for (const QString &name : toolsFor(folder))
+        if (const Tool *tool = Tools::tool({.name = name}))
+            equipment.tools.append(tool->definition());
+
+    std::vector<Report> reports(tasks.size());
+    std::atomic<qsizetype> next = 0;
+    const auto work = [&] {
+        for (qsizetype at = next++; at < tasks.size(); at = next++) {
+            const auto tell = [report = context.report, number = at + 1](
+                                  const AgentEvent &event) { report(AgentEvent::ofDrone(number, event)); };
+            const Report report = reports[at] = reportOn(tasks[at], equipment, tell);
+            tell({AgentEvent::ToolResult{
+                report.succeeded ? "Reported" : "Failed", {}, report.text.simplified(), report.succeeded, report.text}});
+        }
+    };
+    std::vector<Task<void>> workers;
+    for (qsizetype worker = 0; worker < std::min<qsizetype>(mostAtOnce, tasks.size()); ++worker)
+        workers.emplace_back(work);
+    for (Task<void> &worker : workers)
+        worker.get();
+    return {reports.begin(), reports.end()};
+}

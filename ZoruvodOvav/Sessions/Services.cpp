@@ -1,0 +1,213 @@
+#include "Sessions/Services.h"
+
+#include "Formats/PathPattern.h"
+#include "Platform/Files.h"
+#include "Web/HTTPSession.h"
+#include "Web/StaticFileServer.h"
+
+#include <QFileInfo>
+#include <QHostInfo>
+#include <QSysInfo>
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct Running {
+    Service service;
+    std::shared_ptr<StaticFileServer> server; // of a preview
+    std::optional<Program> program;
+};
+
+// A port that nobody else is given while its program starts.
+class PromisedPort {
+public:
+    PromisedPort()
+    {
+        const std::lock_guard lock(mutex);
+        const std::optional<int> port = Program::freePort(8520, promised);
+        if (!port)
+            throw Failure("There's no free port for it to listen on.");
+        promised.insert(number = *port);
+    }
+    PromisedPort(const PromisedPort &) = delete;
+    ~PromisedPort()
+    {
+        const std::lock_guard lock(mutex);
+        promised.remove(number);
+    }
+
+    int number;
+
+private:
+    static inline std::mutex mutex;
+    static inline QSet<int> promised;
+};
+
+}
+
+static std::mutex mutex; // guards the list
+static QList<Running> &running = *new QList<Running>; // never destroyed: the servers' thread ends with the program
+
+static void add(const Running &started)
+{
+    const std::lock_guard lock(mutex);
+    running.append(started);
+}
+
+template <class Meant>
+static qsizetype stopThose(Meant isMeant)
+{
+    QList<Running> stopped;
+    {
+        const std::lock_guard lock(mutex);
+        const auto others = std::ranges::stable_partition(running, isMeant, &Running::service).begin();
+        stopped = {running.begin(), others};
+        running.erase(running.begin(), others);
+    }
+    for (Running &service : stopped) {
+        if (service.server)
+            service.server->stop();
+        if (service.program)
+            service.program->stop();
+    }
+    return stopped.size();
+}
+
+static qsizetype stopIn(const QString &folder)
+{
+    return stopThose([&](const Service &service) { return service.folder == folder; });
+}
+
+// Any answer will do, whatever it says.
+static bool answers(const QString &address)
+{
+    static HTTPSession probes;
+    try {
+        const HTTPExchange answer(probes, {.url = QUrl(address), .whole = 3s, .follows = [](const QUrl &) { return false; }});
+        return true;
+    } catch (const TransportFailure &) {
+        return false;
+    }
+}
+
+static QString written(const Program::State &state)
+{
+    const QString problems = Program::problems(state.output, 6000);
+    return problems.isEmpty() ? " It wrote nothing." : " What it wrote (the errors, or the end of it):\n\n" + problems;
+}
+
+static void awaitAnswer(const Program &program, const QString &name, const QString &address, std::chrono::seconds timeout)
+{
+    const BootClock::time_point deadline = BootClock::now() + timeout;
+    while (!answers(address)) {
+        const Program::State state = program.state();
+        if (state.ended)
+            throw Failure(name + " didn't start: " + *state.ended + written(state));
+        if (BootClock::now() > deadline)
+            throw Failure(name + " was started but nothing answered at " + address + " in " + QString::number(timeout.count()) +
+                " seconds. It has to listen on the port in PORT." + written(state));
+        sleepFor(400ms);
+    }
+}
+
+Service Services::program(
+    const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout)
+{
+    if (stopIn(folder) > 0)
+        sleepFor(600ms);
+    const PromisedPort port;
+    const QString number = QString::number(port.number), address = "http://localhost:" + number + '/';
+    Program program;
+    program.start(command, folder, {{"PORT", number}, {"HOST", "127.0.0.1"}});
+    try {
+        awaitAnswer(program, name, address, timeout);
+    } catch (...) {
+        program.stop();
+        throw;
+    }
+    const Service service{.name = name,
+        .kind = Service::Kind::Program,
+        .summary = title + ": " + command + ", in " + PathPattern::abbreviated(folder),
+        .address = address,
+        .started = QDateTime::currentDateTime(),
+        .folder = folder};
+    add({.service = service, .program = program});
+    return service;
+}
+
+// Other devices find this computer by its name in ".local", where that is looked after.
+static QString networkName()
+{
+    const QString name = QSysInfo::machineHostName(), local = name + ".local";
+    return name.contains('.') || QHostInfo::fromName(local).addresses().isEmpty() ? name : local;
+}
+
+Service Services::preview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
+{
+    const QString shownFolder = PathPattern::abbreviated(folder);
+    if (!QFileInfo(folder).isDir())
+        throw Failure("There's nothing to show yet: " + shownFolder + " isn't there.");
+    const QList<Service> services = all();
+    const auto found = std::ranges::find(services, folder, &Service::folder);
+    if (found != services.end() && found->onNetwork == onNetwork)
+        return *found;
+    stopIn(folder);
+
+    const auto server = std::make_shared<StaticFileServer>(folder, onNetwork);
+    const int port = server->start(8420);
+    const Service service{.name = name,
+        .kind = Service::Kind::Preview,
+        .summary = title + ", from " + shownFolder,
+        .address = "http://" + (onNetwork ? networkName() : "localhost") + ':' + QString::number(port) + '/',
+        .onNetwork = onNetwork,
+        .started = QDateTime::currentDateTime(),
+        .folder = folder};
+    add({.service = service, .server = server});
+    return service;
+}
+
+QList<Service> Services::all()
+{
+    const std::lock_guard lock(mutex);
+    QList<Service> services;
+    for (const Running &entry : running)
+        services.append(entry.service);
+    return services;
+}
+
+static bool isCalled(const Service &service, const QString &name)
+{
+    return service.name.compare(name, Qt::CaseInsensitive) == 0;
+}
+
+std::optional<Program::State> Services::output(const QString &name)
+{
+    const std::optional<Program> program = [&] {
+        const std::lock_guard lock(mutex);
+        const auto found = std::ranges::find_if(running, [&](const Running &entry) { return isCalled(entry.service, name); });
+        return found == running.end() ? std::nullopt : found->program;
+    }();
+    return program ? std::optional(program->state()) : std::nullopt;
+}
+
+qsizetype Services::stop(const QString &name)
+{
+    return stopThose([&](const Service &service) { return isCalled(service, name); });
+}
+
+qsizetype Services::stop(const QString &name, const QString &folder)
+{
+    return stopThose([&](const Service &service) { return isCalled(service, name) && Files::isAtOrIn(service.folder, folder); });
+}
+
+void Services::stopAll()
+{
+    stopThose([](const Service &) { return true; });
+}
+
+void Services::stopNow()
+{
+    Program::stopAll();
+}
