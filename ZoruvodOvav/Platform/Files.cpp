@@ -127,6 +127,16 @@ void Files::makeFolder(const QString &path)
         failFor(path, "made", errno ? errno : EIO);
 }
 
+void Files::copy(const QString &from, const QString &to)
+{
+    using Options = std::filesystem::copy_options;
+    std::error_code error;
+    std::filesystem::copy(
+        QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), Options::recursive | Options::copy_symlinks, error);
+    if (error)
+        failFor(from, "copied", error.value());
+}
+
 void Files::trash(const QString &path)
 {
     if (!QFileInfo::exists(path) && !QFileInfo(path).isSymLink())

@@ -30,6 +30,9 @@ void append(const QString &path, const QByteArray &line);
 // With the folders above it, except that of a workspace: once deleted it stays deleted, whatever still works in it.
 void makeFolder(const QString &path);
 
+// A file, or a folder with all that it holds. A folder that is there already takes up the other's contents.
+void copy(const QString &from, const QString &to);
+
 // Moves to the user's Trash, from where it can be put back. Never erases instead.
 void trash(const QString &path);
 

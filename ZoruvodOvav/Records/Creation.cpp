@@ -5,6 +5,7 @@
 #include "Platform/Failure.h"
 #include "Platform/FileCache.h"
 #include "Platform/Json.h"
+#include "Records/Agent.h"
 #include "Records/RecordFile.h"
 #include "Records/Workspace.h"
 
@@ -14,6 +15,24 @@
 static constexpr auto recordName = "creation.json";
 
 static const QDateTime longAgo(QDate(1, 1, 1), QTime(0, 0), Qt::UTC); // before every other creation
+
+std::optional<qsizetype> Creation::currentStage(const Blueprint &blueprint) const
+{
+    for (qsizetype at = 0; at < blueprint.stages.size(); ++at)
+        if (!finished.contains(blueprint.stages[at].name))
+            return at;
+    return {};
+}
+
+QString Creation::status(const std::optional<Blueprint> &known) const
+{
+    if (!known)
+        return "its blueprint (" + blueprint + ") is missing";
+    const std::optional<qsizetype> current = currentStage(*known);
+    if (!current)
+        return "finished";
+    return QString("stage %1 of %2, ").arg(*current + 1).arg(known->stages.size()) + known->stages[*current].name;
+}
 
 QString Creations::folder(const std::optional<Project> &project)
 {
@@ -65,6 +84,21 @@ std::optional<Creation> Creations::named(const QString &name, const QString &fol
     return name.startsWith('.') || name.contains('/') ? std::nullopt : read(folder + '/' + name.toLower());
 }
 
+Creation Creations::start(const Blueprint &blueprint, const QString &title, const QString &folder)
+{
+    const QString wanted = title.trimmed(), handle = Agents::handle(wanted);
+    const QString own = RecordFile::newFolder(handle.isEmpty() ? blueprint.name : handle, folder);
+    if (QFileInfo(blueprint.starter()).isDir())
+        Files::copy(blueprint.starter(), own);
+    const Creation creation{.handle = own.section('/', -1),
+        .title = wanted.isEmpty() ? blueprint.name : wanted,
+        .blueprint = blueprint.name,
+        .folder = own,
+        .created = QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch(), Qt::UTC)};
+    save(creation);
+    return creation;
+}
+
 void Creations::save(const Creation &creation)
 {
     Json json{{"blueprint", creation.blueprint}, {"title", creation.title}, {"created", Dates::written(creation.created)},
@@ -81,6 +115,22 @@ void Creations::save(const Creation &creation)
 void Creations::remove(const Creation &creation)
 {
     Files::trash(creation.folder);
+}
+
+Creation Creations::reopen(const QString &stage, Creation creation, const Blueprint &blueprint)
+{
+    QStringList names;
+    for (const Blueprint::Stage &each : blueprint.stages)
+        names.append(each.name);
+    const qsizetype first = names.indexOf(stage.toLower());
+    if (first < 0)
+        throw Failure("The " + blueprint.name + " blueprint has no stage called " + stage + ". Its stages: " + names.join(", ") + '.');
+    for (const QString &name : names.mid(first)) {
+        creation.finished.remove(name);
+        creation.opinions.remove(name);
+    }
+    save(creation);
+    return creation;
 }
 
 void Creations::savePoint(const QString &message, const Creation &creation, const QString &author)
@@ -110,6 +160,19 @@ QString Creations::undo(const Creation &creation, const QString &author)
     if (history(creation, 2).size() < 2) // without its first save point the creation would be gone
         throw Failure("There's no history to undo.");
     return "“" + Git::undoLast(author, creation.folder) + "”";
+}
+
+std::optional<Checklist> Creations::checklist(const Creation &creation)
+{
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
+    if (!blueprint)
+        return {};
+    for (const Blueprint::Stage &stage : blueprint->stages)
+        for (const StageCheck &check : stage.checks)
+            if (check.kind == StageCheck::Kind::Checklist)
+                if (const std::optional<QString> text = Files::textIfReadable(creation.folder + '/' + check.paths.first()))
+                    return Checklist::read(*text);
+    return {};
 }
 
 QStringList Creations::allowRules(const QString &folder)

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "Formats/Checklist.h"
 #include "Formats/Git.h"
+#include "Records/Blueprint.h"
 #include "Records/Project.h"
 
 #include <QDateTime>
@@ -17,6 +19,9 @@ struct Creation {
     QMap<QString, QStringList> opinions{}; // what was said about stages that aren't finished
     FIELD(QStringList, uses) // what it draws on: "knowledge:" with a bundle's handle, or another creation
 public:
+    // The first stage that isn't finished, by its place in the blueprint.
+    std::optional<qsizetype> currentStage(const Blueprint &blueprint) const;
+    QString status(const std::optional<Blueprint> &blueprint) const;
     bool operator==(const Creation &) const = default;
 };
 
@@ -31,8 +36,11 @@ QList<Creation> discover(const QString &folder);
 std::optional<Creation> read(const QString &folder);
 std::optional<Creation> named(const QString &name, const QString &folder);
 
+Creation start(const Blueprint &blueprint, const QString &title, const QString &folder);
 void save(const Creation &creation);
 void remove(const Creation &creation);
+// Makes a stage and all later ones unfinished again.
+Creation reopen(const QString &stage, Creation creation, const Blueprint &blueprint);
 
 // Keeps the creation as it is now. Where that fails the work goes on without.
 void savePoint(const QString &message, const Creation &creation, const QString &author);
@@ -40,6 +48,9 @@ void savePoint(const QString &message, const Creation &creation, const QString &
 QList<Git::Snapshot> history(const Creation &creation, int limit);
 // Undoes what was changed since the last save point, or else that save point. Gives what was undone, for a sentence.
 QString undo(const Creation &creation, const QString &author);
+
+// Its list of what is to be done, where its blueprint has it keep one.
+std::optional<Checklist> checklist(const Creation &creation);
 
 // What agents may do in the folder's creations without asking.
 QStringList allowRules(const QString &folder);

@@ -11,7 +11,6 @@
 #include <QFileInfo>
 #include <QUuid>
 #include <algorithm>
-#include <filesystem>
 
 QString People::folder()
 {
@@ -152,10 +151,8 @@ void People::copyYou(const QString &from, const QString &to)
         return;
     try {
         Files::makeFolder(to);
+        Files::copy(from + '/' + person->handle, to + '/' + person->handle);
     } catch (const Failure &) {
-        return;
+        // The user can say who they are here too.
     }
-    std::error_code ignored;
-    std::filesystem::copy(QFile::encodeName(from + '/' + person->handle).toStdString(),
-        QFile::encodeName(to + '/' + person->handle).toStdString(), std::filesystem::copy_options::recursive, ignored);
 }

@@ -27,6 +27,18 @@ QStringList RecordFile::folders(const QString &folder, const QString &file)
     return folders;
 }
 
+QString RecordFile::newFolder(const QString &handle, const QString &folder)
+{
+    Files::makeFolder(folder);
+    for (int number = 1;; ++number) {
+        const QString path = folder + '/' + handle + (number > 1 ? '-' + QString::number(number) : QString());
+        if (QDir().mkdir(path))
+            return path;
+        if (const QString reason = qt_error_string(); !QFileInfo::exists(path))
+            throw Failure(QString("“%1” couldn't be made: %2.").arg(QFileInfo(path).fileName(), reason));
+    }
+}
+
 QString RecordFile::handleIn(const QString &text)
 {
     static const QRegularExpression marks("^@+");

@@ -18,6 +18,9 @@ QString withoutComments(const QString &body);
 // The visible folders in `folder` that hold a file of this name, sorted by their own names. None when it can't be listed.
 QStringList folders(const QString &folder, const QString &file);
 
+// Makes a folder of its own for a new record, named by the handle: "plans", "plans-2", "plans-3" …
+QString newFolder(const QString &handle, const QString &folder);
+
 // What follows takes the function that reads the folder of one record, and throws a `Failure` for one that can't be read.
 
 // All records of a folder. Each that can't be read adds a sentence to the problems.
