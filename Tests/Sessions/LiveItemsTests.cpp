@@ -1,0 +1,72 @@
+#include "Sessions/LiveItems.h"
+
+#include <gtest/gtest.h>
+
+using Event = AgentEvent;
+
+static QStringList shown(const LiveItems &items)
+{
+    static const QStringList kinds{"prompt", "tool", "reply", "thinking", "notice", "summary"};
+    QStringList lines;
+    for (const LiveItem &item : items.rows()) {
+        QStringList words = item.by + QStringList{kinds[item.kind.index()]};
+        if (const auto *tool = item.as<LiveItem::Tool>())
+            words += {tool->name, tool->input, tool->isOpen() ? "open" : *tool->summary};
+        lines.append((words + QStringList{item.text}).join('|'));
+    }
+    return lines;
+}
+
+TEST(LiveItems, AStreamedTextGrowsItsItemUntilSomethingElseComes)
+{
+    LiveItems items;
+    const auto drone = [](const QString &piece) { return Event::ofAgent("ada", Event::ofDrone(2, {Event::Text{piece}})); };
+    for (const Event &event : {Event{Event::Text{"a"}}, Event{Event::Text{"b"}}, Event{Event::Thinking{"x"}}, Event{Event::Text{"c"}},
+             drone("d"), drone("e"), Event{Event::Text{"f"}}})
+        items.show(event, {}, {}, true);
+    items.show({Event::Text{"late"}}, {}, {}, false);
+    EXPECT_EQ(shown(items), QStringList({"reply|ab", "thinking|x", "reply|c", "ada|drone 2|reply|de", "reply|f", "reply|late"}));
+    EXPECT_EQ(items.show(Event::ofDrone(1, {Event::Status{"Reading"}}), {}, {}, true), "Reading");
+}
+
+TEST(LiveItems, AResultClosesTheCallThatItBelongsTo)
+{
+    LiveItems items;
+    const auto show = [&](const Event &event) { items.show(event, {}, {}, true); };
+    const auto result = [](const QString &input) { return Event{Event::ToolResult{"Read", input, "Done", true, "output"}}; };
+    show({Event::ToolCall{"Read", ""}});
+    show({Event::ToolCall{"Read", "a"}});
+    show({Event::ToolCall{"Read", "a"}});
+    show({Event::Waited{"Read", "a", 2}});
+    show({Event::Waited{"Read", "a", 3}});
+    show(result("a")); // the later of the two
+    show(Event::ofDrone(1, result("a"))); // none of these
+    show(result("b")); // the one whose input wasn't known yet
+    show({Event::Waited{"Read", "b", 1}});
+    EXPECT_EQ(shown(items),
+        QStringList({"tool|Read|b|Done|output", "tool|Read|a|open|", "tool|Read|a|Done|output", "drone 1|tool|Read|a|Done|output"}));
+    EXPECT_EQ(items.rows()[2].waited, 5);
+    EXPECT_EQ(items.rows()[0].waited, 0);
+
+    items.stopTools(2);
+    EXPECT_TRUE(items.rows()[1].as<LiveItem::Tool>()->isOpen());
+    items.stopTools(0);
+    EXPECT_EQ(items.rows()[1].kind, LiveItem::Kind(LiveItem::Tool{"Read", "a", "Stopped", false}));
+}
+
+TEST(LiveItems, WhatIsSaidAgainKeepsItsPlaceWhenATranscriptIsShownAnew)
+{
+    using Role = TranscriptEntry::Role;
+    LiveItems items;
+    items.add({.kind = LiveItem::Prompt{}, .text = "Hello"});
+    items.show({Event::Thinking{"Hm"}}, {}, {}, true);
+    items.show({Event::Text{"Hi"}}, {}, {}, true);
+    const ToolStep step{.name = "Read", .input = "a", .summary = "Done", .succeeded = true};
+    items.replaceFirst(
+        3, LiveItems::of({{Role::User, "Hello"}, {Role::Model, "Hi"}, {Role::User, "More"}, {Role::Model, "Sure", {}, {step}}}));
+    EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "tool|Read|a|Done|", "reply|Sure"}));
+    QList<int> ids;
+    for (const LiveItem &item : items.rows())
+        ids.append(item.id);
+    EXPECT_EQ(ids, QList<int>({0, 2, 3, 4, 5}));
+}
