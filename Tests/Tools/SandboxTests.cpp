@@ -16,9 +16,8 @@ class Sandbox : public testing::Test {
 protected:
     Sandbox()
     {
-        QDir(data).removeRecursively();
-        for (const QString &folder : {session + "/src", session + "/build", data + "/extensions/skills", data + "/agents/ada",
-                 data + "/files/.git", data + "/workspaces/b", project, outside + "/sub"})
+        for (const QString &folder : {session + "/src", session + "/build", session + "/0", data + "/extensions/skills",
+                 data + "/agents/ada", data + "/files/.git", data + "/workspaces/b", project, outside + "/sub"})
             QDir().mkpath(folder);
         const std::pair<QString, QByteArray> files[] = {
             {session + "/a.txt", "a\nb\nc\n"},
@@ -39,6 +38,7 @@ protected:
         for (const auto &[path, text] : files)
             Files::write(path, text);
         QFile::setPermissions(session + "/x.sh", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        QFile::copy(session + "/x.sh", session + "/0/ls"); // for a search path that leads here
         for (const auto &[name, target] :
             {std::pair{"out", outside}, {"top", data}, {"near", QString("src/b.txt")}, {"far", outside + "/secret"}})
             QFile::link(target, session + '/' + name);
@@ -53,7 +53,12 @@ protected:
         Tools::handOver({std::make_shared<PlayedTool>(
             "terminal", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput(); }, PlayedTool::forCommand)});
     }
-    ~Sandbox() override { Tools::handOver({}); }
+    ~Sandbox() override
+    {
+        Tools::handOver({});
+        for (const QString &folder : {data, project, outside})
+            QDir(folder).removeRecursively();
+    }
 
     bool runsUnasked(const QString &line) const { return Tools::run({"", "terminal", line}, context).succeeded; }
 
@@ -147,11 +152,11 @@ static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | u
     "find top -path '*/x'", "find src -delete", "grep -n a a.txt", "grep -f names a.txt", "grep -r secret .", "diff a.txt b.txt",
     "diff -N src build", "diff .. src", "cmp a.txt b.txt", "comm a.txt b.txt", "sort -k1 a.txt", "sort --compress-prog=./x.sh a.txt",
     "cp -t.. a.txt", "test -f a.txt && echo yes", "test -v 'a[$(./x.sh)]'", "printf '%s\\n' *", "printf '-va[$(./x.sh)]' x",
-    "file -f names", "wc --files0-from=names", "du -a top", "md5sum a.txt > sums", "md5sum -c sums", "head -n 1 near", "tail -n 1 far",
-    "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src", "cd src | cat ../../a.txt", "cat ../a.txt",
-    "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src", "rm -rf build/*", "rmdir build", "ls ~/project",
-    "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret", "realpath top/../secret", "stat -c %n *", "nl a.txt",
-    "cut -c1 a.txt", "uniq a.txt new"};
+    "printf %n PATH", "file -f names", "wc --files0-from=names", "du -a top", "md5sum a.txt > sums", "md5sum -c sums", "head -n 1 near",
+    "tail -n 1 far", "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src", "cd src | cat ../../a.txt",
+    "cat ../a.txt", "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src", "rm -rf build/*", "rmdir build",
+    "ls ~/project", "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret", "realpath top/../secret", "stat -c %n *",
+    "nl a.txt", "cut -c1 a.txt", "uniq a.txt new"};
 
 static const QStringList pieces{"a.txt", "src", "build", "new", "new/deep", "out", "out/secret", "top", "near", "far", "names", ".", "..",
     "../..", "../.git", "../../extensions", "../../hooks.json", "~/outside", "$HOME/project", "/etc/fstab", "/", "*", "src/*", "../*",

@@ -66,13 +66,22 @@ bool FileCommands::isOne(const QString &command)
     return isTalker(command) || readers.contains(command) || writers.contains(command);
 }
 
-bool FileCommands::mayHave(const QString &command, const ShellWord &option)
+// With "-v" and "%n" it sets a variable, which could be the folders where the shell looks for programs.
+static bool setsVariable(const QString &wordOfPrintf)
 {
-    const QString &text = option.text;
-    if (option.isPattern)
-        return false; // the name of a file could take its place
+    static const QRegularExpression count("%[^A-Za-z]*[hjlLqtz]*n");
+    return wordOfPrintf.startsWith("-v") || wordOfPrintf.contains(count);
+}
+
+bool FileCommands::mayHave(const QString &command, const ShellWord &word)
+{
+    const QString &text = word.text;
     if (isTalker(command))
-        return command == "echo" || !text.startsWith("-v"); // as for `test`
+        return command == "echo" || !setsVariable(text);
+    if (!text.startsWith('-') || text == "-")
+        return true;
+    if (word.isPattern)
+        return false; // the name of a file could take its place
     if (const auto writer = writers.constFind(command); writer != writers.cend())
         return writer->match(text).hasMatch();
     if (text == "--" || text.contains('/') || text.contains(".."))

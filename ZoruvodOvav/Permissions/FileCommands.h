@@ -7,7 +7,7 @@
 namespace FileCommands {
 
 bool isOne(const QString &command); // "cd" isn't, as it does nothing to files
-bool mayHave(const QString &command, const ShellWord &option);
+bool mayHave(const QString &command, const ShellWord &word);
 
 // Whether the word behind another one, or the first one behind the command, is a text and names no file.
 bool takesText(const QString &command, const QString &before);

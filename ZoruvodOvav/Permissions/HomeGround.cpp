@@ -259,12 +259,14 @@ bool Line::stays(const QString &command, const Words &arguments, const QString &
     }
     if (command == "sed")
         return sedStays(words, folder);
+    if (command == "printf" && !words.isEmpty() && words.first().isPattern)
+        return false; // the name of a file could be the format
 
     static const QRegularExpression recursive("[arR]");
     bool isRecursive = false, isText = FileCommands::takesText(command, {});
     for (const ShellWord &word : words) {
         const bool isOption = word.text.startsWith('-') && word.text != "-"; // which is the standard input
-        if (isOption && !(FileCommands::mayHave(command, word) && reaches(folder + '/' + word.text.section('=', 1))))
+        if (!FileCommands::mayHave(command, word) || (isOption && !reaches(folder + '/' + word.text.section('=', 1))))
             return false;
         if (word.text != "-" && !isOption && (!isText || word.isPattern))
             operands.append(word);
@@ -287,7 +289,7 @@ bool Line::sedStays(const Words &arguments, const QString &folder)
     bool hasScript = std::ranges::any_of(arguments, [](const ShellWord &word) { return word.text == "-e"; });
     for (qsizetype at = 0; at < arguments.size(); ++at) {
         const QString &text = arguments[at].text;
-        if (text.startsWith('-') && !FileCommands::mayHave("sed", arguments[at]))
+        if (!FileCommands::mayHave("sed", arguments[at]))
             return false;
         if (text == "-e" || (!hasScript && !text.startsWith('-'))) {
             hasScript = true;
