@@ -1,6 +1,7 @@
 #include "Platform/Program.h"
 
 #include "Platform/Failure.h"
+#include "Platform/RunningWork.h"
 #include "Platform/Shell.h"
 #include "Platform/Text.h"
 
@@ -34,6 +35,7 @@ struct Running {
 struct Program::Run {
     std::stop_source stop;
     std::unique_ptr<ChildProgram> child;
+    std::optional<RunningWork> work; // until it has ended
 
     std::mutex mutex;
     State state;
@@ -66,8 +68,11 @@ struct Program::Run {
             const std::lock_guard lock(Running::shared().mutex);
             Running::shared().programs.remove(child.get());
         }
-        const std::lock_guard lock(mutex);
-        state.ended = "It ended (" + end.words() + ").";
+        {
+            const std::lock_guard lock(mutex);
+            state.ended = "It ended (" + end.words() + ").";
+        }
+        work.reset();
     }
 };
 
@@ -90,6 +95,7 @@ void Program::start(const QString &line, const QString &folder, const QMap<QStri
         const std::lock_guard lock(Running::shared().mutex);
         Running::shared().programs.insert(run_->child.get());
     }
+    run_->work.emplace(folder, [stop = run_->stop]() mutable { stop.request_stop(); });
     std::thread([run = run_] { run->followToEnd(); }).detach();
 }
 

@@ -51,7 +51,8 @@ class Lookups {
 public:
     Lookups(const QList<ToolCall> &calls, const ToolContext &context, std::chrono::seconds straggle, const AgentLoop::RunCall &runCall,
         const OnEvent &onEvent) :
-        calls_(calls), context_(context), straggle_(straggle), runCall_(runCall), onEvent_(onEvent), outputs_(calls.size())
+        calls_(calls),
+        context_(context), straggle_(straggle), runCall_(runCall), onEvent_(onEvent), outputs_(calls.size())
     {
         context_.ask = [this, ask = context.ask](const ApprovalRequest &request) { return gate_.ask(request, ask); };
     }
@@ -138,8 +139,8 @@ static ToolResult runAlone(const ToolCall &call, const ToolContext &context, con
     return result(call, output);
 }
 
-QList<ToolResult> AgentLoop::results(const QList<ToolCall> &calls, const ToolContext &context, std::chrono::seconds straggle,
-    const RunCall &runCall, const OnEvent &onEvent)
+QList<ToolResult> AgentLoop::results(
+    const QList<ToolCall> &calls, const ToolContext &context, std::chrono::seconds straggle, const RunCall &runCall, const OnEvent &onEvent)
 {
     QList<ToolResult> results;
     while (results.size() < calls.size()) {
@@ -159,7 +160,8 @@ class Turn {
 public:
     Turn(ProviderConversation &conversation, const ToolContext &context, const QString &kind, const std::optional<Model> &model,
         const OnEvent &onEvent) :
-        conversation_(conversation), context_(context), kind_(kind), model_(model ? model : context.model), onEvent_(onEvent)
+        conversation_(conversation),
+        context_(context), kind_(kind), model_(model ? model : context.model), onEvent_(onEvent)
     {
         context_.report = onEvent;
     }

@@ -2,6 +2,7 @@
 
 #include "Formats/PathPattern.h"
 #include "Platform/Files.h"
+#include "Platform/RunningWork.h"
 #include "Web/HTTPSession.h"
 #include "Web/StaticFileServer.h"
 
@@ -18,6 +19,7 @@ struct Running {
     Service service;
     std::shared_ptr<StaticFileServer> server; // of a preview
     std::optional<Program> program;
+    std::shared_ptr<RunningWork> work{}; // it ends before its folder is deleted
 };
 
 // A port that nobody else is given while its program starts.
@@ -50,12 +52,6 @@ private:
 static std::mutex mutex; // guards the list
 static QList<Running> &running = *new QList<Running>; // never destroyed: the servers' thread ends with the program
 
-static void add(const Running &started)
-{
-    const std::lock_guard lock(mutex);
-    running.append(started);
-}
-
 template <class Meant>
 static qsizetype stopThose(Meant isMeant)
 {
@@ -78,6 +74,14 @@ static qsizetype stopThose(Meant isMeant)
 static qsizetype stopIn(const QString &folder)
 {
     return stopThose([&](const Service &service) { return service.folder == folder; });
+}
+
+static void add(Running started)
+{
+    const QString folder = started.service.folder;
+    started.work = std::make_shared<RunningWork>(folder, [folder] { stopIn(folder); });
+    const std::lock_guard lock(mutex);
+    running.append(started);
 }
 
 // Any answer will do, whatever it says.

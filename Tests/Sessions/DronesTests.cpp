@@ -1,0 +1,59 @@
+#include "Platform/Failure.h"
+#include "Providers/Local.h"
+#include "Sessions/Drones.h"
+#include "Tools/PlayedTool.h"
+
+#include <gtest/gtest.h>
+
+// What an agent's session gives to its tools.
+static ToolContext agent()
+{
+    ToolContext context;
+    context.permissions = std::make_shared<Permissions>(Permissions::Rules{});
+    context.model = Local::placeholder();
+    context.apiKey = [](const Model &) { return QString(); };
+    return context;
+}
+
+TEST(Drones, ReportInTheOrderOfTheirTasks)
+{
+    EXPECT_THROW(Drones::send({"Look"}, {}), Failure);
+    std::mutex mutex;
+    QSet<qint64> reported;
+    ToolContext context = agent();
+    context.report = [&](const AgentEvent &event) {
+        const auto &drone = std::get<AgentEvent::Drone>(event.what);
+        const std::lock_guard lock(mutex);
+        if (const auto *result = std::get_if<AgentEvent::ToolResult>(&drone.event->what))
+            reported.insert(result->succeeded ? drone.number : -drone.number);
+    };
+    QStringList tasks{"fail now"};
+    for (int number = 1; number < 7; ++number)
+        tasks.append("task " + QString::number(number));
+    const QList<Drones::Report> reports = Drones::send(tasks, context);
+    ASSERT_EQ(reports.size(), 7);
+    EXPECT_EQ(reports[0].text, "This drone failed: its request failed (HTTP 503).");
+    for (int number = 1; number < 7; ++number)
+        EXPECT_TRUE(reports[number].succeeded && reports[number].text.contains(tasks[number]));
+    EXPECT_EQ(reported, (QSet<qint64>{-1, 2, 3, 4, 5, 6, 7}));
+}
+
+TEST(Drones, ReadFilesOnlyBelowTheFolderTheyWereSentFrom)
+{
+    const auto read = [](const QString &, const ToolContext &) { return ToolOutput{.text = "the file"}; };
+    const auto request = [](const QString &) {
+        return PermissionRequest{.tool = "Read", .subject = "/etc/passwd", .matching = PermissionRequest::Matching::Path};
+    };
+    Tools::handOver({std::make_shared<PlayedTool>("read_file", "Read", read, request)});
+    const std::pair<QString, QString> cases[] = {
+        {QDir::homePath() + "/work", "The tool answered: Only files in ~/work can be read here."},
+        {QDir::homePath(), "This is a placeholder reply"}, // it has no such tool
+        {"/", "This is a placeholder reply"},
+    };
+    for (const auto &[folder, reply] : cases) {
+        ToolContext context = agent();
+        context.folder = folder;
+        EXPECT_TRUE(Drones::send({"read /etc/passwd"}, context)[0].text.startsWith(reply)) << qPrintable(folder);
+    }
+    Tools::handOver({});
+}
