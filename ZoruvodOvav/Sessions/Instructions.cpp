@@ -6,6 +6,8 @@
 #include "Platform/ThisProgram.h"
 #include "Platform/Wording.h"
 #include "Providers/AddedModels.h"
+#include "Records/Blueprint.h"
+#include "Records/Creation.h"
 #include "Records/Memory.h"
 #include "Records/Person.h"
 #include "Records/Workspace.h"
@@ -242,6 +244,29 @@ static QString section(const QList<Connector> &connectors)
         listed(connectors, [](const Connector &connector) { return connector.name + ": " + onOneLine(connector.description); });
 }
 
+static QString creations(const std::optional<Project> &project)
+{
+    const QList<Blueprint> blueprints = Blueprints::discover().blueprints;
+    if (blueprints.isEmpty())
+        return {};
+    QString text = "# Blueprints\n\nA blueprint is the set way to make one kind of output (a \"creation\"): its files, the stages of the "
+                   "work in order, and the checks the harness runs before a stage counts as finished. When the user asks for something a "
+                   "blueprint makes, use the blueprint instead of deciding the shape yourself: call start_creation, follow the stage's "
+                   "instructions, and call finish_stage when the stage's work is done. After changing something a finished stage made, "
+                   "call revise_creation. What a creation says and how it looks is yours and the user's to decide, within the blueprint; "
+                   "its files and stages aren't. For something small and passing (a few steps listed in a reply), just answer.\n\n" +
+        listed(blueprints, [](const Blueprint &blueprint) { return blueprint.name + ": " + onOneLine(blueprint.description); });
+    const QList<Creation> creations = Creations::discover(Creations::folder(project));
+    if (!creations.isEmpty())
+        text += "\n\nThe creations here when this session started (carry one on with open_creation):\n\n" +
+            listed(creations, [&](const Creation &creation) {
+                const auto blueprint = std::ranges::find(blueprints, creation.blueprint, &Blueprint::name);
+                return creation.handle + ": “" + creation.title + "”, made with " + creation.blueprint + ", " +
+                    creation.status(blueprint == blueprints.end() ? std::nullopt : std::optional(*blueprint));
+            });
+    return text;
+}
+
 static QString notes(const Model &model)
 {
     const std::optional<AddedModel> added = AddedModels::named(model.reference());
@@ -282,6 +307,7 @@ QString Instructions::assemble(const Situation &at)
         section(People::discover(workspace.folder + "/people").people),
         section(at.skills),
         section(at.connectors),
+        creations(at.project),
         notes(at.model),
         computer(at.model, at.folder, QDateTime::currentDateTime()),
     };
