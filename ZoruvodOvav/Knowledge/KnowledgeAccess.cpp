@@ -1,8 +1,10 @@
 #include "Knowledge/KnowledgeAccess.h"
 
+#include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Platform/Text.h"
 #include "Records/Workspace.h"
 
 #include <algorithm>
@@ -150,6 +152,18 @@ QList<Knowledge::AvailableBundle> Knowledge::available(const Agent &agent, const
         if (const std::optional<Access> access = Knowledge::access(bundle, agent, project, attachments, teams))
             available.append({bundle, *access});
     return available;
+}
+
+QString Knowledge::line(const AvailableBundle &available)
+{
+    const auto &[bundle, access] = available;
+    const qsizetype documents = files(bundle).size();
+    return bundle.key() + ": " + bundle.title + Text::following(". ", bundle.description) + " (" + QString::number(documents) +
+        (documents == 1 ? " document; " : " documents; ") +
+        (bundle.locked                    ? "locked: read only"
+                : access == Access::Write ? "you can add to it and change it"
+                                          : "read only") +
+        ')';
 }
 
 QList<KnowledgeBundle> Knowledge::library(const Agent &agent, const std::optional<Project> &project)

@@ -40,6 +40,8 @@ struct AvailableBundle {
     bool operator==(const AvailableBundle &) const = default;
 };
 QList<AvailableBundle> available(const Agent &agent, const std::optional<Project> &project);
+// What models are told of a bundle, on one line.
+QString line(const AvailableBundle &available);
 // The workspace's other bundles, which the agent could be given.
 QList<KnowledgeBundle> library(const Agent &agent, const std::optional<Project> &project);
 

@@ -1,6 +1,7 @@
 #include "Sessions/Instructions.h"
 
 #include "Formats/PathPattern.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
@@ -267,6 +268,28 @@ static QString creations(const std::optional<Project> &project)
     return text;
 }
 
+static QString knowledge(const Agent &agent, const std::optional<Project> &project)
+{
+    const QList<Knowledge::AvailableBundle> given = Knowledge::available(agent, project);
+    const qsizetype others = Knowledge::library(agent, project).size();
+    if (given.isEmpty() && others == 0)
+        return {};
+    QString note;
+    if (others > 0)
+        note = "The workspace's library holds " + QString::number(others) + (given.isEmpty() ? " " : " more ") +
+            (others == 1 ? "bundle" : "bundles") +
+            " this session hasn't been given. When a task could use knowledge you don't have here, see what they are (manage_bundle with "
+            "the action library), and ask for one that fits (the action attach: the user decides).";
+    const QString text = "# Knowledge bundles\n\nCollections of documents on a subject, kept so you can know more than fits here. ";
+    if (given.isEmpty())
+        return text + note;
+    return text +
+        "When a task touches one's subject, look in it before answering from what you remember: search_knowledge finds documents, "
+        "read_knowledge reads one (or a bundle's index). When you start a creation on a bundle's subject, name the bundle in its uses, so "
+        "the work follows it. Where you may, add what's worth knowing later with write_knowledge.\n\n" +
+        listed(given, Knowledge::line) + Text::following("\n\n", note);
+}
+
 static QString notes(const Model &model)
 {
     const std::optional<AddedModel> added = AddedModels::named(model.reference());
@@ -308,6 +331,7 @@ QString Instructions::assemble(const Situation &at)
         section(at.skills),
         section(at.connectors),
         creations(at.project),
+        knowledge(at.agent, at.project),
         notes(at.model),
         computer(at.model, at.folder, QDateTime::currentDateTime()),
     };
