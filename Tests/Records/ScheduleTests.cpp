@@ -44,6 +44,14 @@ TEST(Schedule, FindsTheNextRunInItsZone)
     EXPECT_EQ(scheduleFor("0,20 9,10 * * *").smallestGap(60, moment("2026-01-01T00:00:00Z")), std::chrono::minutes(20));
 }
 
+TEST(Schedule, KnowsTimeZonesByAllTheirNames)
+{
+    for (const char *name : {"Europe/Kyiv", "Europe/Kiev", "US/Pacific", "Etc/UTC", "UTC"})
+        EXPECT_TRUE(Schedule::zoneNamed(name)) << name;
+    for (const char *name : {"Mars", "GMT+3", "../UTC", ""})
+        EXPECT_FALSE(Schedule::zoneNamed(name)) << name;
+}
+
 TEST(Schedule, SaysWhatIsWrongWithAText)
 {
     const QList<std::pair<QString, QString>> cases{

@@ -22,14 +22,13 @@ QString Knowledge::folder(const std::optional<Project> &project)
 
 std::optional<KnowledgeBundle> Knowledge::read(const QString &folder, const std::optional<QString> &project)
 {
-    const std::optional<QString> text = Files::textIfReadable(folder + '/' + settingsName);
-    const std::optional<Json> json = text ? JsonText::read(text->toUtf8()) : std::nullopt;
-    if (!json || !json->is_object())
+    const Json json = RecordFile::json(folder + '/' + settingsName);
+    if (!json.is_object())
         return {};
     KnowledgeBundle bundle{.handle = folder.section('/', -1),
-        .title = JsonObject::text(*json, "title").value_or(""),
-        .description = JsonObject::text(*json, "description").value_or(""),
-        .locked = JsonObject::boolean(*json, "locked").value_or(false),
+        .title = JsonObject::text(json, "title").value_or(""),
+        .description = JsonObject::text(json, "description").value_or(""),
+        .locked = JsonObject::boolean(json, "locked").value_or(false),
         .folder = Files::resolved(folder),
         .project = project};
     if (bundle.title.isEmpty())

@@ -17,15 +17,15 @@ static QString projectIn(const QString &text)
 static Schedule scheduleOf(const Frontmatter &record)
 {
     const QString zone = record.text("timezone"), once = record.text("once");
-    if (!zone.isEmpty() && !QTimeZone::isTimeZoneIdAvailable(zone.toUtf8())) // QTimeZone takes any word for a zone
+    const std::optional<QTimeZone> timeZone = zone.isEmpty() ? QTimeZone::systemTimeZone() : Schedule::zoneNamed(zone);
+    if (!timeZone)
         throw Failure('"' + zone + R"(" isn't a time zone ("America/Tijuana" is one).)");
-    const QTimeZone timeZone = zone.isEmpty() ? QTimeZone::systemTimeZone() : QTimeZone(zone.toUtf8());
     if (once.isEmpty())
-        return Schedule::read(record.text("schedule"), timeZone);
+        return Schedule::read(record.text("schedule"), *timeZone);
     const std::optional<QDateTime> time = Dates::read(once);
     if (!time)
         throw Failure('"' + once + R"(" isn't a time ("2026-12-01T09:00:00Z" is one).)");
-    return Schedule::single(*time, timeZone);
+    return Schedule::single(*time, *timeZone);
 }
 
 static QDateTime wholeSeconds(const QDateTime &time)
@@ -206,7 +206,7 @@ static QString stateFile(const Routine &routine)
 
 Routines::State Routines::state(const Routine &routine)
 {
-    const Json json = JsonText::read(Files::textIfReadable(stateFile(routine)).value_or("").toUtf8()).value_or(Json());
+    const Json json = RecordFile::json(stateFile(routine));
     return {.handled = Dates::read(JsonObject::text(json, "handled").value_or("")),
         .failures = int(JsonObject::integer(json, "failures").value_or(0))};
 }

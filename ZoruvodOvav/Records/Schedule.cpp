@@ -7,6 +7,7 @@
 #include <QLocale>
 #include <QMap>
 #include <algorithm>
+#include <unicode/timezone.h>
 
 namespace {
 
@@ -79,6 +80,16 @@ static QList<int> sorted(const QSet<int> &values)
     QList<int> list = values.values();
     std::ranges::sort(list);
     return list;
+}
+
+std::optional<QTimeZone> Schedule::zoneNamed(const QString &name)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    UBool isKnown = false;
+    icu::UnicodeString canonical;
+    icu::TimeZone::getCanonicalID(icu::UnicodeString::fromUTF8(name.toStdString()), canonical, isKnown, status);
+    const QTimeZone zone(name.toUtf8());
+    return zone.isValid() && (isKnown || QTimeZone::isTimeZoneIdAvailable(zone.id())) ? std::optional(zone) : std::nullopt;
 }
 
 Schedule Schedule::read(const QString &cron, const QTimeZone &timeZone)
