@@ -177,6 +177,11 @@ QString Text::number(qint64 value)
     return QLocale(QLocale::English, QLocale::UnitedStates).toString(value);
 }
 
+QString Text::counted(qint64 count, const QString &thing, bool hasMore)
+{
+    return QString::number(count) + (hasMore ? "+ " : " ") + thing + (count == 1 ? "" : "s");
+}
+
 QString Text::shortNumber(qint64 value, std::optional<int> decimals)
 {
     UErrorCode status = U_ZERO_ERROR;

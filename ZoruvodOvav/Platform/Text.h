@@ -47,6 +47,9 @@ bool isBefore(const QString &left, const QString &right);
 // "1,234"
 QString number(qint64 value);
 
+// "1 line", "3 lines"; when there are others beyond a limit, "100+ lines".
+QString counted(qint64 count, const QString &thing, bool hasMore = false);
+
 // "250K", "1.2M", with at most so many decimals. Without a limit a number below ten has one: "1.2M", but "12K".
 QString shortNumber(qint64 value, std::optional<int> decimals = {});
 
