@@ -1,4 +1,7 @@
+#include "AIs/AppKeys.h"
 #include "Home.h"
+#include "LocalServer.h"
+#include "Platform/Preferences.h"
 #include "Themes/Fonts.h"
 #include "Themes/Surroundings.h"
 #include "Themes/ThemeChoice.h"
@@ -7,13 +10,24 @@
 #include <QQuickView>
 #include <QTest>
 
+// What a provider lists.
+static const char models[] = R"({"data":[
+    {"id":"grand-4","display_name":"Grand 4","created_at":"2026-09-02T00:00:00Z","max_input_tokens":1000000},
+    {"id":"quick-4","display_name":"Quick 4","created_at":"2026-06-11T00:00:00Z","max_input_tokens":200000},
+    {"id":"grand-3-20250301","display_name":"Grand 3","created_at":"2025-03-01T00:00:00Z","max_input_tokens":200000},
+    {"id":"quick-3","display_name":"quick-3","created_at":"2025-01-20T00:00:00Z"}]})";
+
 // Writes a picture of each page in each theme into the folder that is given.
 int main(int count, char **words)
 {
     if (count < 2)
         qFatal("gallery FOLDER");
     const Home home;
+    qputenv("PELLAR_NO_KEYS", "1"); // on the disk
     QApplication application(count, words);
+    const LocalServer vendor([](const auto &, auto &client) { client.reply(200, models); });
+    Preferences::shared().set("address.anthropic", vendor.origin());
+    AppKeys::store()->set("sk-ant-0123456789012345678901234567890", "Anthropic");
     Fonts::use();
     const QDir folder(words[1]);
     folder.mkpath(".");
@@ -22,6 +36,7 @@ int main(int count, char **words)
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));
         window.show();
+        QTest::qWait(700);
         for (const Theme &theme : Theme::all()) {
             ThemeChoice::shared().setName(theme.name);
             QTest::qWait(700); // until the background is painted and nothing moves any more

@@ -119,6 +119,7 @@ void KeyRing::remove(const QString &provider, const Done &done)
 void KeyRing::change(const QString &provider, const std::optional<KeyGlimpse> &glimpse)
 {
     ++changes_;
+    const bool isNew = glimpse && !has(provider);
     KeyGlimpses kept = this->kept();
     if (glimpse)
         kept[provider.toLower()] = *glimpse;
@@ -127,4 +128,6 @@ void KeyRing::change(const QString &provider, const std::optional<KeyGlimpse> &g
     set_kept(kept);
     if (onChange_)
         onChange_(provider);
+    if (isNew)
+        emit added(provider);
 }

@@ -6,6 +6,8 @@
 #include "Providers/AddedModels.h"
 #include "Records/Keys.h"
 
+#include <QtQml/qqmlregistration.h>
+
 // What may be shown of a key.
 struct KeyGlimpse {
     Q_GADGET
@@ -20,6 +22,9 @@ using KeyGlimpses = QMap<QString, KeyGlimpse>;
 // The user's keys for the providers as screens know them: never a key, only its glimpse. Providers are named in any letter case.
 class KeyRing : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("given to the views")
+    Q_PROPERTY(QStringList providers READ providers CONSTANT)
     OBSERVED(KeyGlimpses, kept) // by the provider's lower-case name; nothing until the store was read
 
 public:
@@ -51,6 +56,9 @@ public:
     void keepChecked(const QString &key, const QString &provider, const Done &done);
     // With the models that were added from the provider.
     void remove(const QString &provider, const Done &done);
+
+    // A key was kept for a provider that had none.
+    Q_SIGNAL void added(const QString &provider);
 
 private:
     void change(const QString &provider, const std::optional<KeyGlimpse> &glimpse);

@@ -28,10 +28,15 @@ public:
 // The models that the user added, and those that the providers list, for one screen.
 class ModelShelf : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(KeyRing *keys READ keys CONSTANT)
     OBSERVED(QList<AddedModel>, added) // as the file had them when this shelf last read or changed it
 
 public:
     explicit ModelShelf(KeyRing &keys = KeyRing::shared(), const QString &file = AddedModels::file());
+
+    KeyRing *keys() const { return &keys_; }
+    const QString &file() const { return file_; }
 
     // What a provider answered when it was asked for its models.
     struct Listing {
@@ -45,7 +50,7 @@ public:
     std::optional<Listing> listing(const QString &provider) const;
     // Asks a provider that hasn't listed its models yet; with `again` the others too.
     void load(const QString &provider, bool again = false);
-    void forget(const QString &provider);
+    Q_INVOKABLE void forget(const QString &provider);
     Q_SIGNAL void listingsChanged();
 
     // These fail when the file can't be written, and then change nothing.

@@ -31,8 +31,8 @@ protected:
     void draw(QPainter &painter, const QSizeF &size) const override;
     QMarginsF reach() const override;
     std::optional<qreal> end() const override;
+    void drawShadow(QPainter &painter, const QPainterPath &shape) const;
 
 private:
     QBrush brush(const Ramp &ramp, const QRectF &rectangle) const;
-    void drawShadow(QPainter &painter, const QPainterPath &shape) const;
 };

@@ -1,0 +1,9 @@
+import Pellar.Themes
+
+// The mark of a provider, as large as its place.
+Symbol {
+    property string provider
+
+    name: `provider-${provider.toLowerCase()}`
+    size: Math.min(width, height) / 1.3
+}
