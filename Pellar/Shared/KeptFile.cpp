@@ -1,0 +1,39 @@
+#include "Shared/KeptFile.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+std::optional<Json> KeptFile::contents() const
+{
+    try {
+        const std::optional<QByteArray> bytes = Files::read(path_);
+        return bytes ? JsonText::read(*bytes) : std::nullopt;
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+bool KeptFile::isThere() const
+{
+    return QFileInfo::exists(path_);
+}
+
+void KeptFile::write(const Json &value)
+{
+    const QFileInfo file(path_);
+    try {
+        if (isUnreadable_ && isThere()) {
+            const QString kept = Files::freeName(file.path(), file.fileName() + ".unreadable");
+            if (!QFile::rename(path_, file.path() + '/' + kept))
+                return;
+        }
+        isUnreadable_ = false;
+        Files::makeFolder(file.path());
+        Files::write(path_, JsonText::pretty(value, JsonText::Slashes::Escaped));
+    } catch (const Failure &) {
+        // The next change tries again.
+    }
+}

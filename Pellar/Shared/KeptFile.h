@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/Json.h"
+
+// A small file in which one store of the program keeps its state. Failures stay away from the store: what can't be read is nothing,
+// and what can't be written stays as it was.
+class KeptFile {
+public:
+    explicit KeptFile(const QString &path) : path_(path) { }
+
+    // `decode` gives nothing for what it doesn't understand.
+    template <class Decode>
+    auto read(const Decode &decode) -> std::invoke_result_t<Decode, Json>
+    {
+        const std::optional<Json> json = contents();
+        const auto value = json ? decode(*json) : std::nullopt;
+        isUnreadable_ = !value && isThere();
+        return value;
+    }
+
+    // A file that was there but couldn't be read is kept beside the new one.
+    void write(const Json &value);
+
+private:
+    std::optional<Json> contents() const;
+    bool isThere() const;
+
+    QString path_;
+    bool isUnreadable_ = false;
+};
