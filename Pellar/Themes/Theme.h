@@ -45,6 +45,8 @@ struct Theme {
     FIELD(Shade, rim) // the edges of panels
     FIELD(Shade, wave) // the texture of the background
     FIELD(Shade, ink) // text and symbols
+    Q_PROPERTY(QColor secondary READ secondary)
+    Q_PROPERTY(QColor tertiary READ tertiary)
     Q_PROPERTY(QList<QColor> shades READ shades)
     Q_PROPERTY(QList<QColor> top READ top)
     Q_PROPERTY(Ramp bar READ bar)
@@ -59,6 +61,12 @@ public:
     static const Theme &fallback() { return sky(); }
     // The theme for a stored name, also one from an earlier version. An unknown name gives the fallback.
     static const Theme &named(const QString &name);
+
+    // Text and symbols that matter less.
+    QColor secondary() const { return ink.colour(0.62); }
+    QColor tertiary() const { return ink.colour(0.42); }
+    // Black or white at an opacity, whichever the theme needs.
+    QColor primary(double opacity) const { return isLight ? QColor::fromRgbF(0, 0, 0, opacity) : QColor::fromRgbF(1, 1, 1, opacity); }
 
     // Nine colours for the background of a window: three rows of three.
     QList<QColor> shades() const { return mesh(glow); }

@@ -26,9 +26,10 @@ QtObject {
 
     // Text and symbols.
     readonly property color ink: values.ink.colour
-    readonly property color secondary: Qt.alpha(ink, 0.62)
-    readonly property color tertiary: Qt.alpha(ink, 0.42)
+    readonly property color secondary: values.secondary
+    readonly property color tertiary: values.tertiary
     readonly property color accent: values.accent
+    readonly property color paper: isLight ? Qt.rgba(1, 1, 1, 0.55) : Qt.rgba(0, 0, 0, 0.24) // behind code and other raw text
     readonly property color red: isLight ? "#E5372C" : "#FF5A4F"
     readonly property color orange: isLight ? "#E88A00" : "#FF9F2E"
     readonly property color yellow: isLight ? "#DDAE00" : "#FFD43A"

@@ -15,7 +15,7 @@ TEST(Diff, ShowsChangedLinesWithThoseAroundThem)
 {
     EXPECT_EQ(Diff::text("a\nb\nc", "a\nx\nc\n", 2, 80), "     1 a\n+    2 x\n-    2 b\n     3 c");
     EXPECT_EQ(Diff::text("a\n", "a", 2, 80), "");
-    EXPECT_EQ(Diff::text("a\r\nb\r\n", "a\r\n", 2, 80), "+    1 a\r\n\n-    1 a\r\nb\r\n");
+    EXPECT_EQ(Diff::text("a\r\nb\r\n", "a\r\nc\r\n", 2, 80), "     1 a\n+    2 c\n-    2 b");
     const QString ten = numbered(1, 10);
     EXPECT_EQ(Diff::text(ten, "x\n" + numbered(1, 5) + "y\n" + numbered(6, 10), 2, 80),
         "+    1 x\n     2 1\n     3 2\n…\n     5 4\n     6 5\n+    7 y\n     8 6\n     9 7");

@@ -25,7 +25,9 @@ TEST(Text, SaysListsAndTimesInWords)
     EXPECT_EQ(Text::shortNumber(12'345, 1), "12.3K");
     EXPECT_EQ(Text::duration(std::chrono::seconds(125)), "2 minutes, 5 seconds");
     EXPECT_EQ(Text::duration(std::chrono::seconds(0)), "0 seconds");
+    EXPECT_EQ(Text::duration(std::chrono::seconds(3725), 2, Text::Width::Wide, std::chrono::minutes(1)), "62 minutes, 5 seconds");
     EXPECT_EQ(Text::relativeTime(std::chrono::seconds(-301)), "5 minutes ago");
+    EXPECT_EQ(Text::relativeTime(std::chrono::seconds(-100000)), "yesterday");
     EXPECT_EQ(Text::relativeTime(std::chrono::seconds(7200)), "in 2 hours");
     EXPECT_EQ(Text::folded("Émile"), "emile");
     EXPECT_TRUE(Text::isBefore("file 9", "File 10"));

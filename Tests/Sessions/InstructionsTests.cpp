@@ -1,3 +1,4 @@
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Files.h"
 #include "Providers/Local.h"
 #include "Records/Person.h"
@@ -44,6 +45,13 @@ protected:
         return headings.mid(headings.indexOf("# How you talk") + 1);
     }
 
+    void write(const QString &name, const QByteArray &text)
+    {
+        const QString file = folder.filePath(name);
+        Files::makeFolder(file.section('/', 0, -2));
+        Files::write(file, text);
+    }
+
     QTemporaryDir folder;
     Workspace place;
     Agent ada, bo;
@@ -53,26 +61,40 @@ protected:
 
 TEST_F(InstructionsTest, HoldWhatTheSessionHasAndNothingElse)
 {
-    Files::write(place.folder + "/instructions.md", " Be kind.\n");
+    write("instructions.md", " Be kind.\n");
+    write("extensions/blueprints/deck/BLUEPRINT.md", "---\ndescription: Makes decks\n---");
+    write("extensions/blueprints/deck/stages/1-draft.md", "---\nproduces: x\n---\nDraft.");
+    write("creations/talk/creation.json", R"({"title": "A talk", "blueprint": "deck"})");
+    write("knowledge/notes/bundle.json", R"({"title": "Notes", "description": "On all"})");
+    write("knowledge/notes/one.md", "One");
+    write("knowledge/other/bundle.json", "{}");
     const Skill loadable{.name = "write", .description = "For\nletters"}, userOnly{.name = "sum", .description = "Sums", .userOnly = true};
     Instructions::Situation at{.agent = ada, .model = Local::placeholder(), .folder = place.folder, .askable = {bo}, .mainChat = true};
     at.skills = {loadable, userOnly};
     at.replies = ReplyDisplay::Markdown;
-    const QString text = within([&] { return Instructions::assemble(at); });
+    const QString text = within([&] {
+        Knowledge::attach(*Knowledge::named("notes", {}), "@ada", Knowledge::Access::Write);
+        return Instructions::assemble(at);
+    });
     EXPECT_EQ(headings(text),
         (QStringList{"# The user's own instructions", "# Workspace: Trial", "# You", "# Your main chat", "# Memory", "# Other agents",
-            "# Your teams", "# People", "# Skills", "# This computer"}));
+            "# Your teams", "# People", "# Skills", "# Blueprints", "# Knowledge bundles", "# This computer"}));
     EXPECT_FALSE(text.contains("{{") || text.contains("\n\n\n"));
     EXPECT_TRUE(text.contains("\n- The window shows the user each picture"));
     EXPECT_TRUE(text.contains("\n- @bo (Bo)\n"));
     EXPECT_TRUE(text.contains("\n- @cy (Cy): the user. Reach by phone: 12.\n"));
+    EXPECT_TRUE(text.contains("\n- deck: Makes decks\n"));
+    EXPECT_TRUE(text.contains("\n- talk: “A talk”, made with deck, stage 1 of 1, draft\n"));
+    EXPECT_TRUE(text.contains("\n- notes: Notes. On all (1 document; you can add to it and change it)\n\nThe workspace's library holds 1 "
+                              "more bundle this session"));
     EXPECT_TRUE(text.contains("\n- write: For letters\n\nOnly the user can run these"));
 
     const QString plain = within([&] { return Instructions::assemble({.folder = place.folder, .brief = "Do it"}); });
     EXPECT_FALSE(plain.contains("{{"));
     EXPECT_EQ(headings(plain),
-        (QStringList{
-            "# The user's own instructions", "# Workspace: Trial", "# Why this session", "# Memory", "# People", "# This computer"}));
+        (QStringList{"# The user's own instructions", "# Workspace: Trial", "# Why this session", "# Memory", "# People", "# Blueprints",
+            "# Knowledge bundles", "# This computer"}));
+    EXPECT_TRUE(plain.contains("fits here. The workspace's library holds 2 bundles this session"));
 }
 
 TEST_F(InstructionsTest, NameTheMembersOfAProjectForWhatTheyAre)

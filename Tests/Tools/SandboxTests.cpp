@@ -60,6 +60,12 @@ protected:
             QDir(folder).removeRecursively();
     }
 
+    void SetUp() override
+    {
+        if (run("true", false).code != 0)
+            GTEST_SKIP() << "This system lets nobody make a sandbox.";
+    }
+
     bool runsUnasked(const QString &line) const { return Tools::run({"", "terminal", line}, context).succeeded; }
 
     struct End {
@@ -82,13 +88,9 @@ protected:
         for (const QString &folder : shown)
             words << "--bind" << place.filePath(QFileInfo(folder).fileName()) << folder;
         if (showsAll)
-            words << "--ro-bind"
-                  << "/etc/fstab"
-                  << "/etc/fstab";
+            words += {"--ro-bind", "/etc/passwd", "/etc/passwd"};
         const ProgramResult ended = Programs::run({.program = "bwrap",
-                                                      .arguments = words << "bash"
-                                                                         << "-l"
-                                                                         << "-c" << line,
+                                                      .arguments = words + QStringList{"bash", "-l", "-c", line},
                                                       .environment = {{"LC_ALL", "C.UTF-8"}},
                                                       .mergesErrors = true},
             {.time = std::chrono::seconds(5)});
@@ -139,7 +141,7 @@ protected:
 TEST_F(Sandbox, KnowsWhatLeavesTheGround)
 {
     EXPECT_TRUE(staysHome("cat a.txt > new; ls src"));
-    for (const QString line : {"cat out/secret", "echo x > far", "cat /etc/fstab", "echo x > ../../hooks.json", "./x.sh < a.txt"})
+    for (const QString line : {"cat out/secret", "echo x > far", "cat /etc/passwd", "echo x > ../../hooks.json", "./x.sh < a.txt"})
         EXPECT_FALSE(staysHome(line)) << qPrintable(line);
 }
 
@@ -159,7 +161,7 @@ static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | u
     "nl a.txt", "cut -c1 a.txt", "uniq a.txt new"};
 
 static const QStringList pieces{"a.txt", "src", "build", "new", "new/deep", "out", "out/secret", "top", "near", "far", "names", ".", "..",
-    "../..", "../.git", "../../extensions", "../../hooks.json", "~/outside", "$HOME/project", "/etc/fstab", "/", "*", "src/*", "../*",
+    "../..", "../.git", "../../extensions", "../../hooks.json", "~/outside", "$HOME/project", "/etc/passwd", "/", "*", "src/*", "../*",
     "*/*", ".*", "[a]*", "top/*", "top/../secret", "out/..", "near/..", "new/..", "src/../..", "-", "--", "-r", "-R", "-a", "-f", "-n",
     "-e", "-c", "-v", "-t..", "-L", "-i.json", "-delete", "-name", "-exec", "./x.sh", ";", "&&", "||", "|", "\n", ">", ">>", "<", "2>",
     "&>", "<>", "2>&1", "'#'", "#", "''", "\\", "'", "\"", "./-delete", "./-r", "--recurs", "--files0-from=names",

@@ -13,19 +13,12 @@ struct Line {
 
 }
 
-// A CR LF is no line end here: it stays in its line.
+// A line of a Windows file keeps its carriage return: another line end is another line.
 static QStringList linesOf(const QString &text)
 {
-    QStringList lines;
-    qsizetype from = 0;
-    for (qsizetype at = 0; at < text.size(); ++at) {
-        if (text[at] != '\n' || (at > 0 && text[at - 1] == '\r'))
-            continue;
-        lines.append(text.mid(from, at - from));
-        from = at + 1;
-    }
-    if (from < text.size())
-        lines.append(text.mid(from));
+    QStringList lines = text.split('\n');
+    if (lines.last().isEmpty())
+        lines.removeLast();
     return lines;
 }
 
@@ -90,6 +83,12 @@ static QList<Line> compare(const QString &before, const QString &after)
     return lines;
 }
 
+static QString shownLine(const Line &line)
+{
+    const QString text = line.text.endsWith('\r') ? line.text.chopped(1) : line.text;
+    return line.kind + QString::number(line.number).rightJustified(5) + ' ' + text;
+}
+
 QString Diff::text(const QString &before, const QString &after, qsizetype context, qsizetype limit)
 {
     const QList<Line> lines = compare(before, after);
@@ -102,7 +101,7 @@ QString Diff::text(const QString &before, const QString &after, qsizetype contex
         if (first > next && next > 0)
             shown.append("…");
         for (next = first; next < std::min(change + context + 1, lines.size()); ++next)
-            shown.append(lines[next].kind + QString::number(lines[next].number).rightJustified(5) + ' ' + lines[next].text);
+            shown.append(shownLine(lines[next]));
     }
     if (const qsizetype left = shown.size() - limit; left > 0)
         shown = shown.mid(0, limit) << QString("… %1 more line%2").arg(left).arg(left == 1 ? "" : "s");

@@ -6,6 +6,7 @@
 #include "Platform/Wait.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
 #include <array>
@@ -276,16 +277,21 @@ FileSearch::Lines FileSearch::lines(
 {
     Lines lines;
     const Query query(text, isExpression);
-    const FilePattern wanted(pattern);
-    Walk(folder, [&](const char *name) {
-        const QString path = QFile::decodeName(name);
-        if (!wanted.matches(name) || leavingOut.contains(path))
-            return true;
-        const std::optional<QByteArray> contents = textOf(folder + '/' + path);
+    const auto look = [&](const QString &file, const QString &path) {
+        const std::optional<QByteArray> contents = textOf(file);
         if (!contents)
             return true;
         ++lines.read;
         return addLines(lines, limit, query, path, {contents->constData(), size_t(contents->size())});
+    };
+    if (const QFileInfo only(folder); only.isFile()) {
+        look(folder, only.fileName());
+        return lines;
+    }
+    const FilePattern wanted(pattern);
+    Walk(folder, [&](const char *name) {
+        const QString path = QFile::decodeName(name);
+        return !wanted.matches(name) || leavingOut.contains(path) || look(folder + '/' + path, path);
     });
     return lines;
 }

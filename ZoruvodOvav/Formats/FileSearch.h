@@ -30,6 +30,7 @@ struct Lines {
 Names files(const QString &folder, const QString &pattern, qsizetype limit);
 
 // The lines that hold a text, whatever its capitals, or that match a regular expression. Fails only when that can't be read.
+// In the place of the folder may stand one file, which alone is then searched.
 Lines lines(const QString &text, bool isExpression, const QString &folder, const QString &pattern, const QSet<QString> &leavingOut,
     qsizetype limit);
 

@@ -189,14 +189,12 @@ Line::Paths Line::paths(const ShellWord &word, const QString &folder) const
         QStringList next;
         for (const QString &path : found) {
             const Paths names = this->names(followed(path));
-            if (!names)
+            if (!names || next.size() > mostNames)
                 return {};
             for (const QString &name : *names)
                 if ((!name.startsWith('.') || part.startsWith('.')) && pattern.matches('/' + name))
                     next.append(path + '/' + name);
         }
-        if (next.size() > mostNames)
-            return {};
         found = next;
     }
     return found + QStringList{whole}; // which the shell passes on when nothing has such a name

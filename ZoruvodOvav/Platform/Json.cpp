@@ -119,7 +119,10 @@ const Json *JsonObject::member(const Json &object, const char *name)
 std::optional<QString> JsonObject::text(const Json &object, const char *name)
 {
     const Json *value = member(object, name);
-    return value && value->is_string() ? std::optional(value->get<QString>()) : std::nullopt;
+    if (!value || !value->is_string())
+        return {};
+    const bool hasMark = value->get_ref<const std::string &>().starts_with("\ufeff"); // which Qt drops
+    return hasMark ? u'\ufeff' + value->get<QString>() : value->get<QString>();
 }
 
 std::optional<double> JsonObject::number(const Json &object, const char *name)

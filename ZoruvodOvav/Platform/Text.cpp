@@ -177,6 +177,11 @@ QString Text::number(qint64 value)
     return QLocale(QLocale::English, QLocale::UnitedStates).toString(value);
 }
 
+QString Text::counted(qint64 count, const QString &thing, bool hasMore)
+{
+    return QString::number(count) + (hasMore ? "+ " : " ") + thing + (count == 1 ? "" : "s");
+}
+
 QString Text::shortNumber(qint64 value, std::optional<int> decimals)
 {
     UErrorCode status = U_ZERO_ERROR;
@@ -192,7 +197,7 @@ static UMeasureFormatWidth measureWidth(Text::Width width)
     return width == Text::Width::Wide ? UMEASFMT_WIDTH_WIDE : width == Text::Width::Short ? UMEASFMT_WIDTH_SHORT : UMEASFMT_WIDTH_NARROW;
 }
 
-QString Text::duration(std::chrono::seconds length, int units, Width width)
+QString Text::duration(std::chrono::seconds length, int units, Width width, std::chrono::seconds largest)
 {
     UErrorCode status = U_ZERO_ERROR;
     const icu::MeasureFormat formatter(icu::Locale::getUS(), measureWidth(width), status);
@@ -205,6 +210,8 @@ QString Text::duration(std::chrono::seconds length, int units, Width width)
     qint64 left = std::max<qint64>(length.count(), 0);
     std::vector<icu::Measure> measures;
     for (const auto &[seconds, unit] : all) {
+        if (seconds > largest.count())
+            continue;
         if (int(measures.size()) == units)
             break;
         const qint64 amount = left / seconds;
@@ -238,7 +245,7 @@ QString Text::relativeTime(std::chrono::seconds length, Width width)
     for (const auto &[seconds, unit] : all) {
         const qint64 amount = length.count() / seconds;
         if (amount != 0 || seconds == 1) {
-            formatter.formatNumeric(length.count() > 0 ? double(amount) : amount == 0 ? -0.0 : double(amount), unit, text, status);
+            formatter.format(double(amount), unit, text, status);
             break;
         }
     }

@@ -47,12 +47,16 @@ bool isBefore(const QString &left, const QString &right);
 // "1,234"
 QString number(qint64 value);
 
+// "1 line", "3 lines"; when there are others beyond a limit, "100+ lines".
+QString counted(qint64 count, const QString &thing, bool hasMore = false);
+
 // "250K", "1.2M", with at most so many decimals. Without a limit a number below ten has one: "1.2M", but "12K".
 QString shortNumber(qint64 value, std::optional<int> decimals = {});
 
-// "2 minutes, 5 seconds"; the shorter form is "2 min, 5 sec". At most `units` units, the largest first.
+// "2 minutes, 5 seconds"; the shorter form is "2 min, 5 sec". At most `units` units, the largest first, and none above `largest`.
 enum class Width { Wide, Short, Narrow };
-QString duration(std::chrono::seconds length, int units = 2, Width width = Width::Wide);
+QString duration(
+    std::chrono::seconds length, int units = 2, Width width = Width::Wide, std::chrono::seconds largest = std::chrono::days(1));
 
 // "5 minutes ago", "yesterday"; `length` is negative for the past.
 QString relativeTime(std::chrono::seconds length, Width width = Width::Wide);

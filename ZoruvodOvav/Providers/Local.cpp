@@ -30,15 +30,10 @@ auto local = Providers::models() | std::views::filter(&Model::isLocal);
 
 A closing paragraph. Local models aren't in the harness yet; when they are, they'll answer here.)";
 
-static QString counted(qsizetype count, const QString &thing)
-{
-    return QString::number(count) + ' ' + thing + (count == 1 ? "" : "s");
-}
-
 static QString plainReply(const QString &prompt, qsizetype words, qsizetype files)
 {
-    return "This is a placeholder reply: no model ran, on this " MACHINE " or anywhere else. You wrote " + counted(words, "word") + ": “" +
-        Text::first(prompt, 200) + "”." + (files > 0 ? " With it came " + counted(files, "file") + '.' : QString());
+    return "This is a placeholder reply: no model ran, on this " MACHINE " or anywhere else. You wrote " + Text::counted(words, "word") +
+        ": “" + Text::first(prompt, 200) + "”." + (files > 0 ? " With it came " + Text::counted(files, "file") + '.' : QString());
 }
 
 static std::optional<TranscriptEntry> shown(const Json &item)

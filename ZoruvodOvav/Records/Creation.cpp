@@ -51,8 +51,7 @@ QList<Creation> Creations::discover(const QString &folder)
 
 static std::optional<Creation> readRecord(const QString &folder)
 {
-    const std::optional<QString> text = Files::textIfReadable(folder + '/' + recordName);
-    const Json json = JsonText::read(text.value_or("").toUtf8()).value_or(Json());
+    const Json json = RecordFile::json(folder + '/' + recordName);
     const std::optional<QString> blueprint = JsonObject::text(json, "blueprint");
     if (!blueprint)
         return {};

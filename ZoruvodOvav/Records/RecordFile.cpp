@@ -12,6 +12,12 @@ std::optional<Frontmatter> RecordFile::read(const QString &file)
     return text ? Frontmatter::read(*text) : std::nullopt;
 }
 
+Json RecordFile::json(const QString &file)
+{
+    const std::optional<QString> text = Files::textIfReadable(file);
+    return text ? JsonText::read(text->toUtf8()).value_or(Json()) : Json();
+}
+
 QString RecordFile::withoutComments(const QString &body)
 {
     static const QRegularExpression comment("<!--.*?-->", QRegularExpression::DotMatchesEverythingOption);

@@ -2,6 +2,7 @@
 
 #include "Formats/Frontmatter.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 
 #include <QFileInfo>
 
@@ -11,6 +12,9 @@ namespace RecordFile {
 
 // Nothing when the file can't be read or doesn't begin with settings.
 std::optional<Frontmatter> read(const QString &file);
+
+// What a JSON file beside the record holds; null when it can't be read.
+Json json(const QString &file);
 
 // The text below the settings as it counts: without HTML comments, which only tell what could stand there.
 QString withoutComments(const QString &body);

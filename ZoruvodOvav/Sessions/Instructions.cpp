@@ -1,11 +1,14 @@
 #include "Sessions/Instructions.h"
 
 #include "Formats/PathPattern.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
 #include "Platform/Wording.h"
 #include "Providers/AddedModels.h"
+#include "Records/Blueprint.h"
+#include "Records/Creation.h"
 #include "Records/Memory.h"
 #include "Records/Person.h"
 #include "Records/Workspace.h"
@@ -242,6 +245,51 @@ static QString section(const QList<Connector> &connectors)
         listed(connectors, [](const Connector &connector) { return connector.name + ": " + onOneLine(connector.description); });
 }
 
+static QString creations(const std::optional<Project> &project)
+{
+    const QList<Blueprint> blueprints = Blueprints::discover().blueprints;
+    if (blueprints.isEmpty())
+        return {};
+    QString text = "# Blueprints\n\nA blueprint is the set way to make one kind of output (a \"creation\"): its files, the stages of the "
+                   "work in order, and the checks the harness runs before a stage counts as finished. When the user asks for something a "
+                   "blueprint makes, use the blueprint instead of deciding the shape yourself: call start_creation, follow the stage's "
+                   "instructions, and call finish_stage when the stage's work is done. After changing something a finished stage made, "
+                   "call revise_creation. What a creation says and how it looks is yours and the user's to decide, within the blueprint; "
+                   "its files and stages aren't. For something small and passing (a few steps listed in a reply), just answer.\n\n" +
+        listed(blueprints, [](const Blueprint &blueprint) { return blueprint.name + ": " + onOneLine(blueprint.description); });
+    const QList<Creation> creations = Creations::discover(Creations::folder(project));
+    if (!creations.isEmpty())
+        text += "\n\nThe creations here when this session started (carry one on with open_creation):\n\n" +
+            listed(creations, [&](const Creation &creation) {
+                const auto blueprint = std::ranges::find(blueprints, creation.blueprint, &Blueprint::name);
+                return creation.handle + ": “" + creation.title + "”, made with " + creation.blueprint + ", " +
+                    creation.status(blueprint == blueprints.end() ? std::nullopt : std::optional(*blueprint));
+            });
+    return text;
+}
+
+static QString knowledge(const Agent &agent, const std::optional<Project> &project)
+{
+    const QList<Knowledge::AvailableBundle> given = Knowledge::available(agent, project);
+    const qsizetype others = Knowledge::library(agent, project).size();
+    if (given.isEmpty() && others == 0)
+        return {};
+    QString note;
+    if (others > 0)
+        note = "The workspace's library holds " + QString::number(others) + (given.isEmpty() ? " " : " more ") +
+            (others == 1 ? "bundle" : "bundles") +
+            " this session hasn't been given. When a task could use knowledge you don't have here, see what they are (manage_bundle with "
+            "the action library), and ask for one that fits (the action attach: the user decides).";
+    const QString text = "# Knowledge bundles\n\nCollections of documents on a subject, kept so you can know more than fits here. ";
+    if (given.isEmpty())
+        return text + note;
+    return text +
+        "When a task touches one's subject, look in it before answering from what you remember: search_knowledge finds documents, "
+        "read_knowledge reads one (or a bundle's index). When you start a creation on a bundle's subject, name the bundle in its uses, so "
+        "the work follows it. Where you may, add what's worth knowing later with write_knowledge.\n\n" +
+        listed(given, Knowledge::line) + Text::following("\n\n", note);
+}
+
 static QString notes(const Model &model)
 {
     const std::optional<AddedModel> added = AddedModels::named(model.reference());
@@ -282,6 +330,8 @@ QString Instructions::assemble(const Situation &at)
         section(People::discover(workspace.folder + "/people").people),
         section(at.skills),
         section(at.connectors),
+        creations(at.project),
+        knowledge(at.agent, at.project),
         notes(at.model),
         computer(at.model, at.folder, QDateTime::currentDateTime()),
     };

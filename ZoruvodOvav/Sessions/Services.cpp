@@ -3,10 +3,11 @@
 #include "Formats/PathPattern.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
+#include "Records/Blueprint.h"
 #include "Web/HTTPSession.h"
 #include "Web/StaticFileServer.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QHostInfo>
 #include <QSysInfo>
 #include <algorithm>
@@ -170,6 +171,22 @@ Service Services::preview(const QString &folder, const QString &name, const QStr
         .folder = folder};
     add({.service = service, .server = server});
     return service;
+}
+
+Service Services::program(const Creation &creation)
+{
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
+    if (!blueprint || blueprint->run.isEmpty())
+        throw Failure("The " + creation.blueprint + " blueprint makes nothing to run.");
+    return program(blueprint->run, creation.folder, creation.handle, creation.title, 300s);
+}
+
+Service Services::preview(const Creation &creation, bool onNetwork)
+{
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
+    if (!blueprint || blueprint->serve.isEmpty())
+        throw Failure("The " + creation.blueprint + " blueprint makes nothing to serve to a browser.");
+    return preview(QDir::cleanPath(creation.folder + '/' + blueprint->serve), creation.handle, creation.title, onNetwork);
 }
 
 QList<Service> Services::all()

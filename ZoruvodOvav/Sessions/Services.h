@@ -2,10 +2,7 @@
 
 #include "Platform/Names.h"
 #include "Platform/Program.h"
-#include "Platform/Record.h"
-
-#include <QDateTime>
-#include <chrono>
+#include "Records/Creation.h"
 
 // Something that was made, at work on a port of this computer: its program, or its files shown to browsers.
 struct Service {
@@ -28,6 +25,10 @@ inline constexpr auto namesOf<Service::Kind> = std::array{"program", "preview"};
 
 // The services that run, in the order in which they were started. Names are compared without letter case. Starting blocks.
 namespace Services {
+
+// The program that a creation's blueprint starts, and the files that it shows to browsers.
+Service program(const Creation &creation);
+Service preview(const Creation &creation, bool onNetwork);
 
 // Starts a program, which has to listen on the port in PORT, and waits for its first answer. Whatever ran for the folder is stopped.
 Service program(const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout);

@@ -1,0 +1,91 @@
+#include "Assembly/AllTools.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+
+#include <QProcess>
+#include <benchmark/benchmark.h>
+#include <random>
+
+// A source tree of 49,000 files with 60 MB in an agent's own folder. 7 of them are called "Needle", and "needle in the hay" stands in 10.
+static const QString &sourceTree()
+{
+    static const QString path = [] {
+        const QString folder = DataFolder::path() + "/files/tree";
+        std::mt19937 random(1);
+        const QByteArrayList words{"return", "const", "result", "->", "(", ")", "{", "}", "value", "for", "if", "size", "==", "Text",
+            "list", "append", "static", "// the next one", "std::", "void", "sensor", "kept", ";", "\"name\"", "0", "int", "needles",
+            "hay"};
+        for (int file = 0; file < 49'000; ++file) {
+            QByteArray text;
+            for (int line = 0; line < 32; ++line) {
+                text += QByteArray(random() % 4 * 4, ' ');
+                for (unsigned word = 0; word < random() % 13; ++word)
+                    text += words[random() % words.size()] + ' ';
+                text += '\n';
+            }
+            if (file % 4900 == 0)
+                text += "// Needle in the HAY\n";
+            const QString parent = QString("%1/part%2/module%3").arg(folder).arg(file % 20).arg(file % 500);
+            if (file < 500)
+                Files::makeFolder(parent);
+            QFile source(QString("%1/%2%3.cpp").arg(parent, file % 7000 == 0 ? "Needle" : "File").arg(file));
+            source.open(QIODevice::WriteOnly);
+            source.write(text);
+        }
+        return folder;
+    }();
+    return path;
+}
+
+// As an agent does it: the call passes the rules that come with the program.
+static void callTool(benchmark::State &state, const QString &tool, const Json &input, const QString &expected)
+{
+    Tools::handOver(allTools());
+    ToolContext context;
+    context.folder = sourceTree();
+    Workspace workspace;
+    workspace.handle = Workspaces::defaultHandle;
+    workspace.folder = DataFolder::path();
+    context.permissions = Permissions::load({}, false, workspace);
+    for (auto _ : state)
+        if (const ToolOutput output = Tools::run({"", tool, QString::fromUtf8(JsonText::compact(input))}, context);
+            output.summary != expected)
+            state.SkipWithError(output.text.toUtf8().constData());
+}
+
+static void runProgram(benchmark::State &state, const QString &program, const QStringList &arguments, qsizetype expected)
+{
+    for (auto _ : state) {
+        QProcess process;
+        process.start(program, arguments);
+        process.waitForFinished();
+        if (process.readAllStandardOutput().count('\n') != expected)
+            state.SkipWithError("something else was found");
+    }
+}
+
+static void findFiles(benchmark::State &state)
+{
+    callTool(state, "find_files", {{"pattern", "needle*"}}, "7 files");
+}
+
+static void findFilesWithFind(benchmark::State &state)
+{
+    runProgram(state, "find", {sourceTree(), "-iname", "needle*"}, 7);
+}
+
+static void searchText(benchmark::State &state)
+{
+    callTool(state, "search_text", {{"query", "needle in the hay"}}, "10 lines in 10 files");
+}
+
+static void searchTextWithGrep(benchmark::State &state)
+{
+    runProgram(state, "grep", {"-rniF", "needle in the hay", sourceTree()}, 10);
+}
+
+BENCHMARK(findFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(findFilesWithFind)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(searchText)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(searchTextWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,0 +1,56 @@
+#include "Chat/ChatSearch.h"
+
+#include "Chat/RichDraft.h"
+
+QStringList ChatSearch::shown(const MarkdownBlock &block)
+{
+    const auto *table = block.as<MarkdownTable>();
+    if (!table)
+        return {block.text.text};
+    QStringList texts;
+    for (const QList<StyledText> &row : table->rows)
+        for (const StyledText &cell : row)
+            texts.append(cell.text);
+    return texts;
+}
+
+int ChatSearch::count(const QString &words, const MarkdownBlock &block)
+{
+    int count = 0;
+    if (!words.isEmpty())
+        for (const QString &text : shown(block))
+            count += FoldedText(text).all(words).size();
+    return count;
+}
+
+const QList<ChatSearch::Part> &ChatSearch::parts(const ChatEntry &entry)
+{
+    Read &read = read_[entry.id];
+    if (read.text == entry.text)
+        return read.parts;
+    read = {.text = entry.text};
+    if (entry.kind == EntryKind::Prompt)
+        read.parts.append({{}, RichDraft::rich(entry.text).text});
+    else
+        for (const MarkdownBlock &block : Markdown::blocks(entry.text))
+            for (const QString &text : shown(block))
+                read.parts.append({block.id, text});
+    return read.parts;
+}
+
+QList<ChatSearch::Hit> ChatSearch::hits(const QString &words, const QList<ChatEntry> &entries)
+{
+    QList<Hit> hits;
+    if (words.isEmpty())
+        return hits;
+    const FoldedText wanted(words);
+    for (const ChatEntry &entry : entries) {
+        if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
+            continue;
+        int index = 0;
+        for (const Part &part : parts(entry))
+            for (qsizetype left = part.text.all(wanted).size(); left > 0; --left)
+                hits.append({.entry = entry.id, .index = index++, .block = part.block});
+    }
+    return hits;
+}

@@ -1,0 +1,200 @@
+#include "Platform/Programs.h"
+#include "Tools/ToolTest.h"
+
+#include <random>
+#include <sys/stat.h>
+
+class FileTools : public ToolTest {
+protected:
+    ToolOutput edit(const QByteArray &before, const Json &from, const Json &to)
+    {
+        write("a", before);
+        return call("edit_file", {{"path", "a"}, {"old_text", from}, {"new_text", to}});
+    }
+};
+
+static QByteArray lines(int count)
+{
+    QByteArray text;
+    for (int line = 1; line <= count; ++line)
+        text += QByteArray::number(line) + '\n';
+    return text;
+}
+
+TEST_F(FileTools, ReadAFileInWindows)
+{
+    write("two thousand", lines(2000));
+    write("more", lines(2001));
+    write("windows",
+        "\xef\xbb\xbf"
+        "a\r\n\r\nb");
+    write("empty", "");
+    const std::tuple<QString, Json, QString, QString> cases[] = {
+        {"two thousand", nullptr, "  2000\t2000", "Read 2000 lines"},
+        {"more", -1, "\n(Lines 1–2000 of 2001. Use start_line 2001 to read on.)", "Read lines 1–2000 of 2001"},
+        {"more", 2001, "  2001\t2001", "Read lines 2001–2001 of 2001"},
+        {"windows", nullptr, "     1\ta\n     2\t\n     3\tb", "Read 3 lines"},
+        {"empty", 1, "(The file is empty.)", "Read 0 lines"},
+        {"empty", 2, "Error: The file has 0 lines, so there's no line 2.", "The file has 0 lines, so there's no line 2."},
+    };
+    for (const auto &[name, start, end, summary] : cases) {
+        const ToolOutput output = call("read_file", {{"path", name}, {"start_line", start}});
+        EXPECT_TRUE(output.text.endsWith(end)) << qPrintable(output.text.right(100));
+        EXPECT_EQ(output.summary, summary);
+    }
+}
+
+TEST_F(FileTools, RefuseWhatIsNoTextFile)
+{
+    write("picture", "\xff\xd8");
+    ::mkfifo(QFile::encodeName(path("pipe")).constData(), 0600);
+    QFile huge(path("huge"));
+    ASSERT_TRUE(huge.open(QIODevice::WriteOnly) && huge.resize(1LL << 40));
+    const std::pair<QString, QString> cases[] = {
+        {"", folder + " is a folder, not a file."},
+        {"missing", "There's no file at " + path("missing") + '.'},
+        {"picture", path("picture") + " isn't a text file (it isn't UTF-8)."},
+        {"huge", path("huge") + " is larger than 10 MB."},
+        {"pipe", "“pipe” couldn't be read: it isn't a regular file."},
+        {"/dev/zero", "“zero” couldn't be read: it isn't a regular file."},
+        {"Plan.DOCX", path("Plan.DOCX") + " is a Word document, not a text file: read it with read_document."},
+    };
+    for (const auto &[name, message] : cases)
+        EXPECT_EQ(call("read_file", {{"path", name}, {"start_line", nullptr}}).summary, message);
+    EXPECT_FALSE(call("write_file", {{"path", "picture"}, {"content", ""}}).succeeded);
+    EXPECT_EQ(Files::read(path("picture")), "\xff\xd8");
+}
+
+TEST_F(FileTools, EditExactlyOnePlace)
+{
+    const std::tuple<QByteArray, Json, Json, QByteArray> cases[] = {
+        {"aaab", "aa", "c", "cab"},
+        {"\xef\xbb\xbf"
+         "a\n",
+            "a", "b",
+            "\xef\xbb\xbf"
+            "b\n"},
+        {"e\u0301e", "e", "a", "e\u0301a"}, // the first one has an accent
+        {"a\r\nb\r\nc", "a\nb\n", "a\nx\ny\n", "a\r\nx\r\ny\r\nc"},
+        {"a\r\nb\nc\n", "a\nb\nc", "a\nb\nd", "a\r\nb\nd\n"}, // line ends in between stay as they are
+        {"a\r\nb\r\n", "a\r\n", "a\n", "a\nb\r\n"},
+        {"a\nb\n", "a\n", "", "b\n"},
+    };
+    for (const auto &[before, from, to, after] : cases) {
+        EXPECT_EQ(edit(before, from, to).text, "Edited " + path("a") + '.');
+        EXPECT_EQ(Files::read(path("a")), after);
+    }
+    EXPECT_EQ(edit("a a\n", "a", "b").text, "Error: old_text appears 2 times in " + path("a") + ". Include more of the lines around it.");
+    EXPECT_EQ(edit("a A\n", "B", "b").text, "Error: old_text isn't in " + path("a") + ". Read the file and copy the text exactly.");
+    EXPECT_EQ(edit("a A\n", "", "b").text, "Error: old_text is empty.");
+    EXPECT_EQ(Files::read(path("a")), "a A\n");
+}
+
+TEST_F(FileTools, ShowTheChangeBeforeItIsMade)
+{
+    answer = {ApprovalAnswer::No()};
+    edit(lines(9), "5\n", "x\n");
+    call("write_file", {{"path", "a"}, {"content", "1\n"}});
+    call("write_file", {{"path", "new/b"}, {"content", "1"}});
+    ASSERT_EQ(asked.size(), 3);
+    EXPECT_EQ(asked[0].preview, "     3 3\n     4 4\n+    5 x\n-    5 5\n     6 6\n     7 7");
+    EXPECT_EQ(asked[1].question, "Replace everything in this file?");
+    EXPECT_EQ(asked[2].question, "Create this file?");
+    EXPECT_EQ(Files::read(path("a")), lines(9));
+    EXPECT_FALSE(QFileInfo::exists(path("new")));
+}
+
+TEST_F(FileTools, WriteWholeFilesAndKeepTheirMode)
+{
+    const Json script{{"path", "new/folder/run.sh"},
+        {"content",
+            "\ufeff"
+            "1\n2\n3\n"}};
+    EXPECT_EQ(call("write_file", script).summary, "Created, 3 lines");
+    EXPECT_EQ(Files::read(path("new/folder/run.sh")),
+        "\xef\xbb\xbf"
+        "1\n2\n3\n");
+    const QFile::Permissions mode = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    QFile::setPermissions(path("new/folder/run.sh"), mode);
+    EXPECT_EQ(call("write_file", script).summary, "Replaced: +0 −0 lines");
+    EXPECT_EQ(QFile::permissions(path("new/folder/run.sh")) & ~QFile::Permissions(0x0f00), mode);
+}
+
+TEST_F(FileTools, CountChangedLinesAsGitDoes)
+{
+    std::mt19937 chance(1);
+    const auto some = [&] {
+        QByteArray text;
+        for (int line = 0; line < 30; ++line)
+            text += QByteArray::number(chance() % 12) + '\n';
+        return text;
+    };
+    for (int round = 0; round < 20; ++round) {
+        write("before", some());
+        write("a", *Files::read(path("before")));
+        const QString summary = call("write_file", {{"path", "a"}, {"content", some().toStdString()}}).summary;
+        const QString counts = QString::fromUtf8(Programs::run(
+            {.program = "git", .arguments = {"diff", "--no-index", "--minimal", "--numstat", "before", "a"}, .folder = folder})
+                                                     .output);
+        EXPECT_EQ(summary, "Replaced: +" + counts.section('\t', 0, 0) + " −" + counts.section('\t', 1, 1) + " lines");
+    }
+}
+
+TEST_F(FileTools, LeaveKnowledgeBundlesAlone)
+{
+    write("knowledge/plans/bundle.json", "{\"title\": \"Our plans\"}");
+    const ToolOutput output = call("write_file", {{"path", "knowledge/plans/a.md"}, {"content", "a"}});
+    EXPECT_TRUE(output.text.contains("a.md is in the Our plans knowledge bundle.")) << qPrintable(output.text);
+    EXPECT_TRUE(asked.isEmpty());
+}
+
+TEST_F(FileTools, FindFiles)
+{
+    write("docs/Plan.md", "");
+    write("docs/deep/b.md", "");
+    write(".git/c.md", "");
+    const std::tuple<Json, QString, QString> cases[] = {
+        {{{"pattern", "docs/*.MD"}}, "In " + folder + "/:\n\ndocs/Plan.md\ndocs/deep/b.md", "2 files"},
+        {{{"pattern", "b*"}, {"path", "docs"}}, "In " + folder + "/docs/:\n\ndeep/b.md", "1 file"},
+        {{{"pattern", "c.md"}}, "No file matching c.md is in " + folder + "/.", "None found"},
+        {{{"path", ".git"}, {"pattern", " "}}, "In " + folder + "/.git/:\n\nc.md", "1 file"},
+        {{{"path", "docs/Plan.md"}}, "Error: " + folder + "/docs/Plan.md is a file: give the folder to look in.",
+            folder + "/docs/Plan.md is a file: give the folder to look in."},
+        {{{"path", "x"}}, "Error: There's nothing at " + folder + "/x.", "There's nothing at " + folder + "/x."},
+    };
+    for (const auto &[input, text, summary] : cases) {
+        const ToolOutput output = call("find_files", input);
+        EXPECT_EQ(output.text, text);
+        EXPECT_EQ(output.summary, summary);
+    }
+    for (int file = 0; file < 201; ++file)
+        write(QString("many/%1.txt").arg(file), "");
+    const ToolOutput output = call("find_files", {{"pattern", "*.txt"}});
+    EXPECT_TRUE(output.text.endsWith("\n\n(The first 200; there are more. Narrow the pattern, or look in a folder further down.)"));
+    EXPECT_EQ(output.summary, "200+ files");
+}
+
+TEST_F(FileTools, SearchTextsThatMayBeRead)
+{
+    context.permissions =
+        std::make_shared<Permissions>(Permissions::Rules{.allow = {"Read"}, .ask = {"Read(**/asked*)"}, .deny = {"Read(**/denied*)"}});
+    write("a[1].txt", "One\r\n  two\r\n");
+    write("b/a[1].txt", "two");
+    write("b/asked", "two");
+    write("denied", "two");
+    const QString note = "\n\n(Not opened, as reading them is asked about each time: b/asked, denied. Use read_file for one.)";
+    const std::tuple<Json, QString, QString> cases[] = {
+        {{{"query", "ONE"}}, "In " + folder + "/:\n\na[1].txt:1: One" + note, "1 line in 1 file"},
+        {{{"query", "^o.E$"}, {"regex", true}, {"files", "*.txt"}}, "In " + folder + "/ (*.txt):\n\na[1].txt:1: One", "1 line in 1 file"},
+        {{{"query", "two"}, {"path", "a[1].txt"}}, "In " + folder + "/ (a[1].txt):\n\na[1].txt:2: two", "1 line in 1 file"},
+        {{{"query", "2"}, {"files", "a*.txt"}}, "“2” isn't in any of the 2 text files read in " + folder + "/ (a*.txt).", "None found"},
+        {{{"query", " "}}, "Say what to look for, in query.", "Nothing to find"},
+    };
+    for (const auto &[input, text, summary] : cases) {
+        const ToolOutput output = call("search_text", input);
+        EXPECT_EQ(output.text, text);
+        EXPECT_EQ(output.summary, summary);
+    }
+    EXPECT_TRUE(call("search_text", {{"query", "("}, {"regex", true}}).text.startsWith("Error: “(” isn't a regular expression: "));
+    EXPECT_FALSE(call("search_text", {{"query", "two"}, {"path", "denied"}}).succeeded);
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Tools/FileTool.h"
+#include "Tools/Tool.h"
+
+// Replaces one piece of a text file, which must stand there exactly once.
+class EditFileTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Edit"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override { return FileTool::summary(input); }
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

@@ -1,0 +1,38 @@
+#include "FileTools/FileSearchTools.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Text.h"
+#include "Tools/FileTool.h"
+
+#include <QFileInfo>
+
+FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolContext &context)
+{
+    const Json fields = FileTool::fields(input);
+    const QString named = Text::trimmedOfSpaces(JsonObject::text(fields, "path").value_or(""));
+    const QString path = PathPattern::resolved(named.isEmpty() ? context.folder : named, context.folder);
+    if (!QFileInfo::exists(path))
+        throw Failure("There's nothing at " + PathPattern::abbreviated(path) + '.');
+    return {path, !QFileInfo(path).isDir(), fields};
+}
+
+PermissionRequest FileSearchTools::permission(const QString &input, const ToolContext &context)
+{
+    const QString path = place(input, context).path;
+    return {.tool = "Read",
+        .subject = path,
+        .actions = {{{path}}},
+        .question = "Look through this folder?",
+        .matching = PermissionRequest::Matching::Path};
+}
+
+QString FileSearchTools::shown(const QString &folder)
+{
+    return PathPattern::abbreviated(folder) + (folder == "/" ? "" : "/");
+}
+
+QString FileSearchTools::summary(QStringList parts)
+{
+    parts.removeAll("");
+    return parts.join(" in ");
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Platform/Json.h"
+#include "Tools/ToolContext.h"
+
+// What the tools share that look through a folder.
+namespace FileSearchTools {
+
+struct Place {
+    QString path;
+    bool isFile = false;
+    Json fields; // of the call that names it
+};
+
+// Where a call looks: the session's folder when it names none. Fails when nothing is there.
+Place place(const QString &input, const ToolContext &context);
+
+PermissionRequest permission(const QString &input, const ToolContext &context);
+
+// A folder as people read it: "~/Documents/".
+QString shown(const QString &folder);
+
+// What a call looks for and where, in one line, for people.
+QString summary(QStringList parts);
+
+}

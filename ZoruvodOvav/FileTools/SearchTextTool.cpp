@@ -1,0 +1,102 @@
+#include "FileTools/SearchTextTool.h"
+
+#include "FileTools/FileSearchTools.h"
+#include "Formats/FileSearch.h"
+#include "Platform/Text.h"
+#include "Platform/Wording.h"
+
+#include <QFileInfo>
+
+const ToolDefinition &SearchTextTool::definition() const
+{
+    static const ToolDefinition definition{.name = "search_text",
+        .description = "Find the lines that hold some text, in the text files of a folder and everything under it. Use it rather than grep "
+                       "in the terminal. `query` is plain text, matched whatever its capitals, or a regular expression with `regex` true. "
+                       "`files` narrows it to files matching a shell pattern (*.swift). `path` is the folder (the session's if left out), "
+                       "or one file. Up to 100 lines come back, each with its file and line number: read around one with read_file. The "
+                       "user may need to approve it, and may say no.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"query": {"type": "string", "description": "The text to find, or a regular expression"},
+"regex": {"type": "boolean", "description": "True when query is a regular expression"},
+"files": {"type": "string", "description": "A shell pattern for the files to look in, e.g. *.swift"},
+"path": {"type": "string", "description": "The folder (or the file) to look in; the session's folder if left out"}
+}, "required": ["query"], "additionalProperties": false})json",
+        .strict = false};
+    return definition;
+}
+
+std::optional<PermissionRequest> SearchTextTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    return FileSearchTools::permission(input, context);
+}
+
+QString SearchTextTool::summary(const QString &input) const
+{
+    const Json fields = JsonText::read(input.toUtf8()).value_or(Json());
+    const std::optional<QString> files = JsonObject::text(fields, "files");
+    return FileSearchTools::summary(
+        {JsonObject::text(fields, "query").value_or(""), files ? *files : JsonObject::text(fields, "path").value_or("")});
+}
+
+// The folder's files that the rules deny or ask about: reading one is a call of its own. Paths inside the folder.
+static QSet<QString> keptBack(const QString &folder, const QString &pattern, const Permissions &permissions)
+{
+    const QString prefix = folder == "/" ? folder : folder + '/';
+    QStringList paths;
+    for (const QString &name : FileSearch::files(folder, pattern, 50'000).found)
+        paths.append(prefix + name);
+    QSet<QString> kept;
+    for (const QString &path : permissions.keptBack(paths, "Read"))
+        kept.insert(path.mid(prefix.size()));
+    return kept;
+}
+
+static QString noteOn(const QSet<QString> &keptBack)
+{
+    if (keptBack.isEmpty())
+        return {};
+    QStringList names = keptBack.values();
+    names.sort();
+    const qsizetype more = names.size() - 8;
+    return "\n\n(Not opened, as reading " + QString(names.size() == 1 ? "it" : "them") +
+        " is asked about each time: " + names.mid(0, 8).join(", ") + (more > 0 ? QString(" and %1 more").arg(more) : "") +
+        ". Use read_file for one.)";
+}
+
+ToolOutput SearchTextTool::run(const QString &input, const ToolContext &context) const
+{
+    const FileSearchTools::Place place = FileSearchTools::place(input, context);
+    const QString query = JsonObject::text(place.fields, "query").value_or("");
+    if (Text::trimmedOfSpaces(query).isEmpty())
+        return ToolOutput::refused("Say what to look for, in query.", "Nothing to find");
+    QString folder = place.path, pattern = Text::trimmedOfSpaces(JsonObject::text(place.fields, "files").value_or(""));
+    QSet<QString> kept;
+    if (place.isFile) { // the rules and the user have allowed this very one
+        folder = QFileInfo(place.path).path();
+        pattern = QFileInfo(place.path).fileName();
+    } else {
+        kept = keptBack(folder, pattern, *context.permissions);
+    }
+
+    const bool isExpression = JsonObject::boolean(place.fields, "regex").value_or(false);
+    const FileSearch::Lines lines = FileSearch::lines(query, isExpression, place.path, pattern, kept, 100);
+    const QString where = FileSearchTools::shown(folder) + (pattern.isEmpty() ? "" : " (" + pattern + ')');
+    if (lines.found.isEmpty())
+        return {.text = "“" + query + "” isn't in any of the " + Text::counted(lines.read, "text file") + " read in " + where + '.' +
+                noteOn(kept),
+            .summary = "None found"};
+
+    const qsizetype count = lines.found.size();
+    QStringList shown;
+    QSet<QString> files;
+    for (const FileSearch::Line &line : lines.found) {
+        shown.append(line.path + ':' + QString::number(line.number) + ": " + line.text);
+        files.insert(line.path);
+    }
+    ToolOutput output{.text = "In " + where + ":\n\n" + shown.join('\n'),
+        .summary = Text::counted(count, "line", lines.more) + " in " + Text::counted(files.size(), "file")};
+    if (lines.more)
+        output.text += QString("\n\n(The first %1 lines; there are more. Narrow the query, or the files.)").arg(count);
+    output.text += noteOn(kept);
+    return output;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Tools/FileTool.h"
+#include "Tools/Tool.h"
+
+// Creates a text file, or replaces everything in one.
+class WriteFileTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Write"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override { return FileTool::summary(input); }
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

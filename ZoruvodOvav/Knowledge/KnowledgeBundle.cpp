@@ -1,0 +1,102 @@
+#include "Knowledge/KnowledgeBundle.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
+#include "Platform/Text.h"
+#include "Records/Agent.h"
+#include "Records/RecordFile.h"
+#include "Records/Workspace.h"
+
+#include <QDir>
+#include <algorithm>
+
+static constexpr auto settingsName = "bundle.json";
+
+SerialGate Knowledge::oneAtATime;
+
+QString Knowledge::folder(const std::optional<Project> &project)
+{
+    return (project ? project->ownFolder() : Workspaces::current().folder) + "/knowledge";
+}
+
+std::optional<KnowledgeBundle> Knowledge::read(const QString &folder, const std::optional<QString> &project)
+{
+    const Json json = RecordFile::json(folder + '/' + settingsName);
+    if (!json.is_object())
+        return {};
+    KnowledgeBundle bundle{.handle = folder.section('/', -1),
+        .title = JsonObject::text(json, "title").value_or(""),
+        .description = JsonObject::text(json, "description").value_or(""),
+        .locked = JsonObject::boolean(json, "locked").value_or(false),
+        .folder = Files::resolved(folder),
+        .project = project};
+    if (bundle.title.isEmpty())
+        bundle.title = bundle.handle;
+    return bundle;
+}
+
+QList<KnowledgeBundle> Knowledge::bundles(const QString &folder, const std::optional<QString> &project)
+{
+    QList<KnowledgeBundle> bundles;
+    for (const QString &path : RecordFile::folders(folder, settingsName))
+        if (const std::optional<KnowledgeBundle> bundle = read(path, project))
+            bundles.append(*bundle);
+    return bundles;
+}
+
+QList<KnowledgeBundle> Knowledge::discover(const std::optional<Project> &project)
+{
+    return bundles(folder()) + (project ? bundles(folder(project), project->handle) : QList<KnowledgeBundle>());
+}
+
+std::optional<KnowledgeBundle> Knowledge::named(const QString &name, const std::optional<Project> &project)
+{
+    const QString wanted = Text::trimmedOfSpaces(name), lower = wanted.toLower();
+    const QList<KnowledgeBundle> bundles = discover(project);
+    if (const auto found = std::ranges::find(bundles, lower, &KnowledgeBundle::key); found != bundles.end())
+        return *found;
+    // A workspace's bundle would have been found by its key.
+    if (const auto found = std::ranges::find(bundles, lower, &KnowledgeBundle::handle); found != bundles.end())
+        return *found;
+    const auto found = std::ranges::find_if(
+        bundles, [&](const KnowledgeBundle &bundle) { return bundle.title.compare(wanted, Qt::CaseInsensitive) == 0; });
+    return found == bundles.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<KnowledgeBundle> Knowledge::bundleContaining(const QString &path)
+{
+    const QStringList names = QDir::cleanPath(QDir::current().absoluteFilePath(path)).split('/');
+    for (qsizetype at = 0; at + 1 < names.size(); ++at)
+        if (names[at] == "knowledge")
+            if (const std::optional<KnowledgeBundle> bundle = read(names.mid(0, at + 2).join('/')))
+                return bundle;
+    return {};
+}
+
+QString Knowledge::newFolder(const QString &name, const std::optional<Project> &project)
+{
+    const QString handle = Agents::handle(name);
+    if (handle.isEmpty())
+        throw Failure("A bundle's name needs letters or numbers in it.");
+    return RecordFile::newFolder(handle, folder(project));
+}
+
+void Knowledge::save(const KnowledgeBundle &bundle)
+{
+    const Json json{{"title", bundle.title}, {"description", bundle.description}, {"locked", bundle.locked}};
+    Files::write(bundle.folder + '/' + settingsName, JsonText::pretty(json, JsonText::Slashes::Escaped));
+}
+
+void Knowledge::setLocked(bool locked, const KnowledgeBundle &bundle, const QString &author)
+{
+    KnowledgeBundle changed = read(bundle.folder).value_or(bundle);
+    changed.locked = locked;
+    save(changed);
+    Git::commit(locked ? "Lock the bundle" : "Unlock the bundle", author, bundle.folder);
+}
+
+QList<Git::Snapshot> Knowledge::history(const KnowledgeBundle &bundle, int limit)
+{
+    return Git::history(bundle.folder, limit);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Knowledge/KnowledgeBundle.h"
+
+// One Markdown file of a bundle, with what the settings at its top say about it.
+struct KnowledgeDocument {
+    Q_GADGET
+    FIELD(QString, id) // its path in the bundle, without ".md"
+    FIELD(QString, type)
+    FIELD(QString, title)
+    FIELD(QString, description)
+    FIELD(QStringList, tags)
+    FIELD(QString, status) // "stable", "draft" or "deprecated"
+    FIELD(QString, generatedBy) // who changed it last
+    FIELD(QString, staleAfter) // when to look at it again, as written
+    FIELD(QStringList, sources)
+    FIELD(QString, body)
+    Q_PROPERTY(bool isStale READ isStale)
+    Q_PROPERTY(QString caution READ caution)
+public:
+    bool isStale() const;
+    QString caution() const; // what its readers should know first, or empty
+    bool operator==(const KnowledgeDocument &) const = default;
+};
+
+namespace Knowledge {
+
+struct DocumentFile {
+    QString id;
+    QString path;
+    bool operator==(const DocumentFile &) const = default;
+};
+// All documents of a bundle, by id. The index and the log aren't among them.
+QList<DocumentFile> files(const KnowledgeBundle &bundle);
+QList<KnowledgeDocument> documents(const KnowledgeBundle &bundle);
+// By its name, however it was written.
+std::optional<KnowledgeDocument> document(const QString &name, const KnowledgeBundle &bundle);
+// Nothing when the file can't be read.
+std::optional<KnowledgeDocument> document(const DocumentFile &file);
+
+// A name as it was meant: "/Policies/refunds.md" is "Policies/refunds".
+QString normalized(const QString &name);
+
+}

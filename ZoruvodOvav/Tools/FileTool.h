@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Platform/Json.h"
+#include "Tools/ToolContext.h"
+
+// What tools share that work on files.
+namespace FileTool {
+
+// The members of a call's input; none when it is a list or the like. Fails when it isn't JSON.
+Json fields(const QString &input);
+
+// The member "path" in one line, for people. Never fails.
+QString summary(const QString &input);
+
+// The file that the member "path" names; a relative one lies in the session's folder.
+QString path(const QString &input, const ToolContext &context);
+
+// The file's text, to the letter: a byte-order mark is its first letter, and line ends stay as they are. Nothing when there is no
+// such file. Fails for a folder, for what isn't UTF-8 and for more than 10 MB.
+std::optional<QString> text(const QString &path);
+QString existingText(const QString &path); // fails when there is no such file
+
+// Fails for a path in a knowledge bundle, which has tools of its own for its changes.
+void leaveBundlesAlone(const QString &path);
+
+// Puts a whole new file in the old one's place, and makes the folders that it needs.
+void write(const QString &text, const QString &path);
+
+// What a tool asks for that reads the one file which its call names.
+PermissionRequest requestToRead(const QString &input, const ToolContext &context);
+
+}
