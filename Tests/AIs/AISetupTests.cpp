@@ -15,6 +15,14 @@ protected:
         return QTest::qWaitFor([&] { return screen.named(name); }, 20000);
     }
 
+    // Sheets drop in from above.
+    static bool isInPlace(const QQuickItem *item)
+    {
+        while (item && !item->property("lift").isValid())
+            item = item->parentItem();
+        return item && item->property("lift") == 0.0;
+    }
+
     const PlayedVendor vendor{"openai", "sk-right-0123456789"};
     const std::shared_ptr<MemoryKeys> store = std::make_shared<MemoryKeys>();
 };
@@ -44,7 +52,7 @@ TEST_F(AISetup, LeadsFromAKeyThatIsCorrectedToAChosenModel)
     EXPECT_EQ(store->key("openai"), "sk-right-0123456789");
     EXPECT_FALSE(screen.named("OpenAI API key"));
 
-    QTest::qWait(600); // until the sheet is in its place
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isInPlace(screen.named("new-model")); }));
     screen.press("new-model");
     EXPECT_FALSE(ChosenModel::isChosen());
     screen.press("Choose and Continue");
@@ -108,7 +116,6 @@ TEST_F(AISetup, KeepsTheOldKeyWhenANewOneIsRefusedAndAsksBeforeModelsGoWithIt)
 
     screen.press("Remove");
     ASSERT_TRUE(comes(screen, "The 1 OpenAI model you've added will be removed with it: it will no longer be added."));
-    QTest::qWait(300);
     EXPECT_TRUE(keys.has("openai"));
     screen.press("Remove Key");
     ASSERT_TRUE(comes(screen, "Paste the key"));
