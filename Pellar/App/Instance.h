@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QLocalServer>
+#include <QLockFile>
+#include <chrono>
+
+// The one running program of a user and a data folder. A program that is started while it runs hands it a wish, and ends.
+class Instance : public QObject {
+    Q_OBJECT
+
+public:
+    explicit Instance(const QString &folder, const QString &data);
+
+    // Whether this program is the one from now on. It waits that long for another one to end.
+    bool begin(std::chrono::milliseconds patience);
+    // Hands a wish to the running one: "show", "quit". False when it doesn't take it.
+    bool ask(const QByteArray &wish) const;
+
+    Q_SIGNAL void asked(const QByteArray &wish);
+
+private:
+    void take();
+
+    const QString place_;
+    QLockFile lock_;
+    QLocalServer server_;
+};
