@@ -1,6 +1,7 @@
 #include "AIs/KeyHealth.h"
 #include "App/EndSignals.h"
 #include "App/Instance.h"
+#include "Assembly/AllTools.h"
 #include "Kit/Window.h"
 #include "Platform/DataFolder.h"
 #include "Platform/ThisProgram.h"
@@ -29,6 +30,7 @@ int main(int count, char **words)
     EndSignals::quitInOrder();
     std::atexit(Services::stopNow); // also when the display is gone all of a sudden
 
+    Tools::handOver(allTools());
     Fonts::use();
     Window window({"Window/MainView"}, "Pellar", {1190, 740}, {1190, 740});
     window.keepFrame("main");

@@ -22,10 +22,10 @@ Item {
         sliding.restart()
     }
 
-    Component.onCompleted: launch.run()
+    Component.onCompleted: beginning.run()
 
-    Launch { id: launch; onEnded: pause.start() }
-    Timer { id: pause; interval: 600; onTriggered: view.go(launch.needsAI() ? "choosingAI" : "content") }
+    Launch { id: beginning; onEnded: pause.start() }
+    Timer { id: pause; interval: 600; onTriggered: view.go(beginning.needsAI() ? "choosingAI" : "content") }
     ParallelAnimation {
         id: sliding
         readonly property int response: Motion.isReduced ? Motion.small : Motion.slide
@@ -62,7 +62,7 @@ Item {
 
     Component {
         id: starting
-        Item { LaunchView { anchors { centerIn: parent; verticalCenterOffset: -5 } launch: launch } }
+        Item { LaunchView { anchors { centerIn: parent; verticalCenterOffset: -5 } launch: beginning } }
     }
     Component {
         id: choosingAI
