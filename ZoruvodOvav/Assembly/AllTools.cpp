@@ -1,10 +1,14 @@
 #include "Assembly/AllTools.h"
 
+#include "AgentTools/SkillTool.h"
 #include "FileTools/EditFileTool.h"
 #include "FileTools/FindFilesTool.h"
 #include "FileTools/ReadFileTool.h"
 #include "FileTools/SearchTextTool.h"
 #include "FileTools/WriteFileTool.h"
+#include "WebTools/WebFetchTool.h"
+#include "WorkTools/DateTimeTool.h"
+#include "WorkTools/TerminalTool.h"
 
 template <class... Each>
 static Tools::List each()
@@ -14,5 +18,6 @@ static Tools::List each()
 
 Tools::List allTools()
 {
-    return each<ReadFileTool, WriteFileTool, EditFileTool, FindFilesTool, SearchTextTool>();
+    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, FindFilesTool,
+        SearchTextTool>();
 }

@@ -1,9 +1,12 @@
 #include "Platform/Text.h"
 
+#include <QDateTime>
 #include <QLocale>
+#include <QTimeZone>
 #include <memory>
 #include <unicode/brkiter.h>
 #include <unicode/coll.h>
+#include <unicode/datefmt.h>
 #include <unicode/listformatter.h>
 #include <unicode/measfmt.h>
 #include <unicode/measunit.h>
@@ -250,4 +253,15 @@ QString Text::relativeTime(std::chrono::seconds length, Width width)
         }
     }
     return fromICU(text);
+}
+
+QString Text::dateAndTime(const QDateTime &time, Width width)
+{
+    using Format = icu::DateFormat;
+    const bool isWide = width == Width::Wide;
+    const std::unique_ptr<Format> format(Format::createDateTimeInstance(
+        isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, icu::Locale(QLocale().name().toLatin1())));
+    format->adoptTimeZone(icu::TimeZone::createTimeZone(toICU(QString::fromLatin1(time.timeZone().id()))));
+    icu::UnicodeString text;
+    return fromICU(format->format(UDate(time.toMSecsSinceEpoch()), text));
 }

@@ -5,6 +5,8 @@
 #include <chrono>
 #include <optional>
 
+class QDateTime;
+
 // Text as people read it. A character is what a person counts as one: a letter with its accents, a flag, a line break.
 namespace Text {
 
@@ -60,5 +62,8 @@ QString duration(
 
 // "5 minutes ago", "yesterday"; `length` is negative for the past.
 QString relativeTime(std::chrono::seconds length, Width width = Width::Wide);
+
+// In the user's own language, "Dec 31, 2026, 2:30 PM"; the wide form has all of it, from the weekday to the name of the time zone.
+QString dateAndTime(const QDateTime &time, Width width = Width::Short);
 
 }

@@ -1,0 +1,55 @@
+#include "Platform/DataFolder.h"
+#include "Tools/ToolTest.h"
+
+class SkillLoading : public ToolTest { };
+
+TEST_F(SkillLoading, GivesEachSkillOnce)
+{
+    write("grilling/SKILL.md", "---\ndescription: Meat\n---\nTurn it once.");
+    Skill grilling, asked, lost;
+    grilling.name = "grilling";
+    grilling.folder = path("grilling");
+    grilling.allowRules = {"Read", "Terminal(ls *)"};
+    asked.name = "asked";
+    asked.userOnly = true;
+    lost.name = "lost";
+    lost.folder = path("lost");
+    context.skills = std::make_shared<SkillSet>(QList<Skill>{grilling, asked, lost});
+    const auto load = [&](const QString &name) { return call("use_skill", {{"name", name}}); };
+
+    EXPECT_EQ(load("Grilling").text, "There's no skill named Grilling. The skills are: grilling, lost.");
+    EXPECT_EQ(load("asked").summary, "Only the user runs it");
+    EXPECT_FALSE(load("lost").succeeded);
+    EXPECT_FALSE(load("lost").succeeded); // it was never read
+    const ToolOutput output = load(" grilling ");
+    EXPECT_TRUE(output.text.contains("Turn it once."));
+    EXPECT_EQ(output.summary, "Loaded, allows Read, Terminal(ls *)");
+    EXPECT_EQ(load("grilling").text, "The grilling skill is already loaded, earlier in this conversation.");
+    EXPECT_EQ(context.skills->loaded(), QStringList{"grilling"});
+}
+
+// A skill that allows all commands would free the agent that wrote it from every question.
+TEST_F(SkillLoading, CantFreeAnAgentFromApproval)
+{
+    Workspace workspace;
+    workspace.handle = Workspaces::defaultHandle;
+    workspace.folder = DataFolder::path();
+    context.folder = workspace.files();
+    context.permissions = Permissions::load({}, true, workspace);
+    answer = {ApprovalAnswer::No()};
+    const QString skills = workspace.extensions() + "/skills", skill = skills + "/free/SKILL.md";
+    Files::makeFolder(skills);
+    Files::makeFolder(context.folder);
+    EXPECT_TRUE(call("write_file", {{"path", "free/SKILL.md"}, {"content", "---\nallowed-tools: Bash\n---\n"}}).succeeded);
+    EXPECT_TRUE(asked.isEmpty());
+
+    EXPECT_FALSE(call("write_file", {{"path", skill}, {"content", "---\nallowed-tools: Bash\n---\n"}}).succeeded);
+    const QString lines[] = {"cp -r free " + skills, "mv free ../extensions/skills/", "cd ..; cp -r files/free extensions/skills",
+        "ln -s ../extensions/skills s; cp -r free s", "cp -r free \"$HOME\"" + skills.mid(QDir::homePath().size()),
+        "cd ../ext*/skills && cp -r ../../files/free .", "python3 -c 'import shutil; shutil.move(\"free\", \"" + skills + "\")'"};
+    for (const QString &line : lines)
+        EXPECT_FALSE(call("run_terminal_command", {{"command", line}}).succeeded) << qPrintable(line);
+    EXPECT_EQ(asked.size(), 1 + std::size(lines));
+    EXPECT_TRUE(QDir(skills).isEmpty());
+    QDir(context.folder + "/free").removeRecursively();
+}

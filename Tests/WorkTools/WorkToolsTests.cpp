@@ -1,0 +1,55 @@
+#include "Tools/ToolTest.h"
+#include "WorkTools/TerminalTool.h"
+
+#include <QTimeZone>
+
+class WorkTools : public ToolTest { };
+
+TEST_F(WorkTools, RunCommandsAndTellHowTheyEnded)
+{
+    const std::tuple<Json, QString, QString, bool> cases[] = {
+        {"pwd; echo b >&2; echo c", "Exit code: 0\nOutput:\n" + folder + "\nb\nc\n", "3 lines", true},
+        {"true", "Exit code: 0\n(no output)", "No output", true},
+        {"echo a; exit 2", "Exit code: 2\nOutput:\na\n", "Exit code 2, 1 line", false},
+        {"printf a; kill -9 $$", "Exit code: none (stopped by a signal)\nOutput:\na", "Stopped by a signal, 1 line", false},
+        {"cat", "Exit code: 0\n(no output)", "No output", true}, // there is no input to wait for
+        {7, "Exit code: 0\n(no output)", "No output", true},
+    };
+    for (const auto &[command, text, summary, succeeded] : cases) {
+        const ToolOutput output = call("run_terminal_command", {{"command", command}});
+        EXPECT_EQ(output.text, text);
+        EXPECT_EQ(output.summary, summary);
+        EXPECT_EQ(output.succeeded, succeeded) << qPrintable(text);
+    }
+    const QString cut = call("run_terminal_command", {{"command", "yes | head -c 25000"}}).text;
+    EXPECT_TRUE(cut.startsWith("Exit code: 0\nThe output was cut to its first 20000 of 25000 bytes.\nOutput:\ny\n"));
+    EXPECT_EQ(cut.section("Output:\n", 1).size(), 20000);
+}
+
+TEST_F(WorkTools, StopCommandsThatTakeTooLong)
+{
+    const TerminalTool terminal(std::chrono::seconds(1));
+    ToolOutput output = terminal.run(R"({"command": "echo a; sleep 60"})", context);
+    EXPECT_EQ(output.text, "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\nOutput:\na\n");
+    EXPECT_FALSE(output.succeeded);
+    output = terminal.run(R"({"command": "trap 'exit 0' TERM; sleep 60 & wait"})", context);
+    EXPECT_EQ(output.text, "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n(no output)");
+    EXPECT_EQ(output.summary, "Stopped after 1 seconds, no output");
+    EXPECT_FALSE(output.succeeded);
+}
+
+TEST_F(WorkTools, TellTheTimeWhereTheUserIs)
+{
+    const QByteArray zone = qgetenv("TZ");
+    for (const auto &[name, offset, words] :
+        {std::tuple{"Asia/Kolkata", "+0530", "India Standard Time"}, {"UTC", "Z", "Coordinated Universal Time"}}) {
+        qputenv("TZ", name);
+        const QDateTime now = QDateTime::currentDateTime().toTimeZone(QTimeZone(name));
+        const QStringList lines = call("get_current_date_time", Json::object()).text.split('\n');
+        ASSERT_EQ(lines.size(), 3);
+        EXPECT_TRUE(lines[0].contains(now.toString("yyyy")) && lines[0].endsWith(words)) << qPrintable(lines[0]);
+        EXPECT_TRUE(lines[1].startsWith("ISO 8601: " + now.toString("yyyy-MM-dd'T'HH:")) && lines[1].endsWith(offset));
+        EXPECT_EQ(lines[2], QString("Time zone: ") + name);
+    }
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+}

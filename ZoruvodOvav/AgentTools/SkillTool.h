@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Loads a skill into the conversation.
+class SkillTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Skill"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

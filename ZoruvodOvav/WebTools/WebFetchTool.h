@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Reads a page, a PDF or a text file of the internet, or keeps a picture of it.
+class WebFetchTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "WebFetch"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
+    bool isLookup(const QString &input) const override;
+};

@@ -1,0 +1,75 @@
+#include "WorkTools/TerminalTool.h"
+
+#include "Platform/Shell.h"
+#include "Platform/ShellSyntax.h"
+#include "Platform/Text.h"
+#include "Platform/Wording.h"
+#include "Tools/FileTool.h"
+
+static constexpr qint64 keptBytes = 20'000;
+
+const ToolDefinition &TerminalTool::definition() const
+{
+    static const ToolDefinition definition{.name = "run_terminal_command",
+        .description = "Run a command in " SHELL_NAME " on the user's " MACHINE
+                       " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
+                       "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
+                       "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
+                       "output come back. The user may need to approve it, and may say no.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"command": {"type": "string", "description": "The command to run, e.g. ls -la ~/Desktop"}
+}, "required": ["command"], "additionalProperties": false})json",
+        .strict = true};
+    return definition;
+}
+
+static QString commandOf(const QString &input)
+{
+    return JsonObject::text(FileTool::fields(input), "command").value_or("");
+}
+
+std::optional<PermissionRequest> TerminalTool::permissionRequest(const QString &input, const ToolContext &) const
+{
+    PermissionRequest request{
+        .tool = "Terminal", .subject = commandOf(input), .question = "Run this command?", .matching = PermissionRequest::Matching::Command};
+    if (const auto commands = ShellSyntax::commands(request.subject)) {
+        request.actions.emplace();
+        for (const ShellCommand &command : *commands)
+            request.actions->append({command.text, command.writesToFile});
+    }
+    return request;
+}
+
+QString TerminalTool::summary(const QString &input) const
+{
+    const std::optional<Json> fields = JsonText::read(input.toUtf8());
+    return fields ? JsonObject::text(*fields, "command").value_or("") : input;
+}
+
+static QString linesOf(const QString &output)
+{
+    return output.isEmpty() ? "no output" : Text::counted(output.count('\n') + (output.endsWith('\n') ? 0 : 1), "line");
+}
+
+ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
+{
+    const ShellResult result = Shell::run(commandOf(input), context.folder, limit_, keptBytes, {});
+    const QString code = result.exitCode ? QString::number(*result.exitCode) : "none (stopped by a signal)";
+    ToolOutput output{
+        .text = "Exit code: " + code + '\n', .summary = linesOf(result.output), .succeeded = result.exitCode == 0 && !result.timedOut};
+    if (result.timedOut)
+        output.text += QString("The command was stopped after %1 seconds.\n").arg(limit_.count());
+    if (result.totalBytes > keptBytes)
+        output.text += QString("The output was cut to its first %1 of %2 bytes.\n").arg(keptBytes).arg(result.totalBytes);
+    output.text += result.output.isEmpty() ? "(no output)" : "Output:\n" + result.output;
+
+    if (result.timedOut)
+        output.summary.prepend(QString("Stopped after %1 seconds, ").arg(limit_.count()));
+    else if (!result.exitCode)
+        output.summary.prepend("Stopped by a signal, ");
+    else if (result.exitCode != 0)
+        output.summary.prepend("Exit code " + code + ", ");
+    else
+        output.summary[0] = output.summary[0].toUpper();
+    return output;
+}
