@@ -72,6 +72,13 @@ std::optional<QString> Files::readText(const QString &path, qint64 most)
     return text;
 }
 
+QByteArray Files::existing(const QString &path)
+{
+    if (std::optional<QByteArray> contents = read(path))
+        return *contents;
+    failFor(path, "read", ENOENT);
+}
+
 QString Files::existingText(const QString &path)
 {
     if (std::optional<QString> text = readText(path))

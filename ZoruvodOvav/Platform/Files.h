@@ -15,7 +15,8 @@ std::optional<QByteArray> read(const QString &path, qint64 most = 1LL << 31);
 // The same as UTF-8 text; a file that isn't UTF-8 fails.
 std::optional<QString> readText(const QString &path, qint64 most = 1LL << 31);
 
-// The text of a file that has to be there; a missing one fails too.
+// A file that has to be there; a missing one fails too.
+QByteArray existing(const QString &path);
 QString existingText(const QString &path);
 
 // The text of a file, or nothing for whatever reason. For readers that pass over what they can't read.

@@ -2,6 +2,13 @@
 
 static constexpr qint64 exchange = 2; // the summary and the answer to it
 
+std::optional<QString> Compaction::summaryIn(const TranscriptEntry &entry)
+{
+    if (entry.role != TranscriptEntry::Role::Model && entry.text.startsWith(summaryHeading))
+        return entry.text.mid(QLatin1String(summaryHeading).size());
+    return entry.role == TranscriptEntry::Role::Summary ? std::optional(entry.text) : std::nullopt;
+}
+
 std::optional<Compaction::Mark> Compaction::foldPoint(const QList<Mark> &marks, qint64 tokens, qint64 keep)
 {
     std::optional<Mark> latest;

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <QList>
-#include <optional>
+#include "Providers/Provider.h"
 
 // How a chat that has outgrown its model's context window is folded: its older part gives way to a summary.
 namespace Compaction {
@@ -18,6 +17,9 @@ struct Mark {
 inline constexpr auto summaryHeading = "[A summary of our conversation so far. It replaced the earlier messages to make room.]";
 inline constexpr auto skillsHeading = "[Skills in use, kept from before the summary:]";
 inline constexpr auto summaryReply = "Got it. I'll carry on from this summary.";
+
+// The summary that an entry of a transcript holds, if it is one.
+std::optional<QString> summaryIn(const TranscriptEntry &entry);
 
 // The oldest mark behind which the chat holds no more than `keep` tokens, else the latest one. `tokens` is the context's size now.
 std::optional<Mark> foldPoint(const QList<Mark> &marks, qint64 tokens, qint64 keep);

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Sessions/ChatRecord.h"
 #include "Sessions/SavedSession.h"
 #include "Sessions/TeamSeat.h"
 #include "Tools/ToolContext.h"
 
 class Session;
-struct ChatRecord;
 
 // What makes a session the one chat that an agent carries on for as long as it works with the user, or its seat in a group chat.
 struct MainChat {
@@ -15,6 +15,12 @@ struct MainChat {
 
     // All that was ever said here.
     ChatRecord record() const;
+    // Takes out the first reports, which a turn has read.
+    void clearInbox(qsizetype count) const;
+
+    // What the agent reads before the user's prompt: how long the user was away, and a report.
+    static QString gapNote(const QDateTime &now, const QDateTime &since);
+    static QString report(const ChatRecord::Entry &entry);
 };
 
 namespace MainChats {
@@ -40,5 +46,12 @@ std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(co
 // The same kept in another place: the agent's seat in a group chat.
 std::shared_ptr<Session> open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
     const std::function<QString(const Model &)> &apiKey, const ToolContext &context, const std::optional<QString> &folder = {});
+
+// What a chat was about, for another model, which can't read the old one's history. `isWhole` is false when nobody can any more.
+struct CarriedOver {
+    QString text;
+    bool isWhole = true;
+};
+CarriedOver carriedOver(const SavedSession &saved, const Model &model);
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Providers/ToolStep.h"
@@ -21,6 +22,11 @@ public:
     bool operator==(const SessionInfo &) const = default;
 };
 
+// A file was read, but isn't a saved session.
+struct NotASavedSession : Failure {
+    using Failure::Failure;
+};
+
 // A session as its file holds it.
 struct SavedSession {
     SessionInfo info{};
@@ -37,7 +43,7 @@ struct SavedSession {
     QList<Json> history{}; // the provider's own
     std::optional<Files::Stamp> stamp{}; // the state of the file that it was read from
 
-    // Fails when the file can't be read or isn't a saved session.
+    static bool isID(const QString &text); // IDs name files
     static SavedSession read(const QString &file);
     QByteArray data() const;
 };

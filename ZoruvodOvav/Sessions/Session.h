@@ -2,7 +2,11 @@
 
 #include "Providers/Provider.h"
 #include "Sessions/MainChat.h"
+#include "Sessions/SessionFile.h"
 #include "Sessions/SessionStore.h"
+#include "Tools/Hook.h"
+
+class SessionConversations;
 
 // What came of a turn.
 struct TurnResult {
@@ -38,6 +42,9 @@ public:
     // Reads the skills, the hooks, and all that the instructions tell: never on the main thread.
     explicit Session(const New &wanted);
 
+    // The first line of a prompt, made short.
+    static QString title(const QString &prompt);
+
     const QString id;
     const Agent agent;
     const Model model;
@@ -47,11 +54,11 @@ public:
     // These answer at once, also in the middle of a turn.
     QString title() const;
     qint64 contextTokens() const; // after the last turn that succeeded
-    const std::optional<Project> &project() const;
-    const QList<Connector> &connectors() const;
-    const QList<Skill> &availableSkills() const;
-    const OutsideContent &outsideContent() const; // what it has read
-    bool isMainChat() const;
+    const std::optional<Project> &project() const { return context_.project; }
+    const QList<Connector> &connectors() const { return context_.connectors; }
+    const QList<Skill> &availableSkills() const { return context_.skills->available; }
+    const OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
+    bool isMainChat() const { return main_.has_value(); }
     QList<TranscriptEntry> transcript() const;
 
     // These block until the work is done, and end with `Cancelled` when it is stopped. A turn that fails, or is stopped, is undone. A
@@ -71,4 +78,69 @@ public:
     void refresh();
     // Grows whenever that brought something new: whoever shows the transcript shows it anew.
     qint64 revision() const;
+
+private:
+    class Turn;
+    struct Prompt {
+        struct Command {
+            QString name;
+            QString instructions;
+        };
+        QString text{};
+        QList<Attachment> attachments{};
+        std::optional<QString> skill{};
+        std::optional<Command> command{};
+    };
+
+    // What changes from turn to turn.
+    struct State {
+        QString title{};
+        QDateTime created{};
+        qint64 contextTokens = 0;
+        QString instructions{};
+        std::shared_ptr<ProviderConversation> conversation{};
+        QList<Compaction::Mark> marks{};
+        QList<std::optional<QDateTime>> times{}; // when each entry of the conversation's transcript was said
+        QList<ToolStep> steps{};
+        std::optional<Files::Stamp> stamp{}; // of the file as this session last read or wrote it; absent: it never did
+        bool keepsOldFile = false; // what it holds couldn't be taken over whole
+    };
+
+    QString newInstructions(const std::optional<QString> &brief) const;
+    std::shared_ptr<ProviderConversation> converse(const QString &instructions, const QList<Json> &history) const;
+    State takenOver(const SavedSession &saved, const QString &instructions) const;
+    void takeUpNewer(bool isTurn);
+    void inTurn(const std::function<void()> &work);
+    TurnResult answer(const Prompt &prompt, const OnEvent &onEvent);
+
+    State state() const;
+    void setTitle(const QString &title);
+    void noteTimes(qsizetype from, const QDateTime &first);
+    SavedSession saved() const;
+    void save(const OnEvent &onEvent);
+    bool isGone() const; // its file, or the folder that held it, was deleted
+
+    QStringList fire(HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context) const;
+    void makeRoom(const QString &reason, const OnEvent &onEvent);
+    void runBeforeSummary(const QString &skill, const ToolContext &context);
+    void keepWhatLasts(const ToolContext &context);
+    ProviderReply summarize(const QString &request);
+    void putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold);
+    void refreshInstructions(const OnEvent &onEvent);
+
+    const QString apiKey_;
+    const std::optional<SessionStore> store_;
+    const std::optional<MainChat> main_;
+    const std::shared_ptr<SessionFile> file_;
+    const int removals_; // of the file before this session began
+    const QString home_; // the folder that was there when this session began, in which or below which its file lies
+    std::shared_ptr<SessionConversations> conversations_;
+    ToolContext context_;
+    QStringList hookProblems_;
+    bool hasStarted_ = false;
+
+    mutable std::mutex mutex_; // guards what follows; held only for a moment
+    State state_;
+    bool isInTurn_ = false;
+    qint64 revision_ = 0;
 };

@@ -28,6 +28,7 @@ struct SessionStore {
         bool hasMore = false;
     };
     Page list(qint64 first, qint64 after) const;
+    std::optional<SessionInfo> info(const QString &id) const;
     QList<ToolStep> steps(const QString &id) const;
 
     // Carries on a saved session. `chain` names the agents that ask each other; without one the user speaks.
@@ -38,4 +39,6 @@ struct SessionStore {
     void remove(const QString &id, const std::optional<ToolContext> &context = {}) const;
     void rename(const QString &id, const QString &title) const;
     void save(const SavedSession &saved) const;
+
+    QString file(const QString &id) const;
 };

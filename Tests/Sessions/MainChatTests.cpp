@@ -1,0 +1,83 @@
+#include "Sessions.h"
+
+#include "Providers/Providers.h"
+
+static const QDateTime noon(QDate(2026, 3, 4), QTime(12, 0));
+
+TEST(MainChat, SaysHowLongTheUserWasAway)
+{
+    for (const auto &[minutes, elapsed] : {std::pair(60, "1 hour"), {150, "2 hours"}, {47 * 60 + 59, "47 hours"}, {48 * 60, "2 days"}})
+        EXPECT_TRUE(MainChat::gapNote(noon, noon.addSecs(-60 * minutes))
+                        .endsWith(QString(", ") + elapsed + " since the last message in this chat.)"));
+    EXPECT_TRUE(MainChat::gapNote(noon, noon.addDays(-2)).startsWith("(It's now Wednesday, "));
+}
+
+TEST_F(Sessions, OfAnAgentReportToItsMainChat)
+{
+    within([&] {
+        MainChats::report("The plan is done.", "\"Plan\"", ada);
+        MainChats::report("And checked.", "Plan", ada);
+    });
+    const std::shared_ptr<Session> chat = mainChat();
+    chat->send("fail", {}, {}, ignore); // leaves them for the next turn
+    chat->send("Hello", {}, {}, ignore);
+    chat->send("Hello again", {}, {}, ignore);
+    const SavedSession saved = SavedSession::read(within([&] { return MainChats::folder(ada) + "/main.json"; }));
+    EXPECT_EQ(saved.info.title, "Main chat");
+    EXPECT_TRUE(JsonObject::text(saved.history[0], "text")->startsWith("<session_report from=\"'Plan'\" at=\""));
+    EXPECT_EQ(JsonObject::text(saved.history[2], "text"), "Hello again");
+    EXPECT_EQ(prompts(*chat), (QStringList{"user: Hello", "user: Hello again"}));
+    QStringList said;
+    for (const ChatRecord::Entry &entry : MainChats::record(ada).latest(10, 0))
+        said.append(entry.text.left(17));
+    EXPECT_EQ(said, (QStringList{"The plan is done.", "And checked.", "Hello", "This is a placeho", "Hello again", "This is a placeho"}));
+}
+
+TEST_F(Sessions, FoldTheOlderPartOfAMainChat)
+{
+    const std::shared_ptr<Session> chat = mainChat();
+    chat->send("One", {}, {}, ignore);
+    chat->send("Please run make", {}, {}, ignore);
+    chat->send(QString(120'000, 'x'), {}, {}, ignore); // nearly all that the model can hold
+    for (const std::shared_ptr<Session> &session : {chat, mainChat()}) {
+        const QList<TranscriptEntry> transcript = session->transcript();
+        ASSERT_EQ(transcript.size(), 6);
+        EXPECT_EQ(transcript[0].role, TranscriptEntry::Role::Summary);
+        EXPECT_EQ(transcript[1].text, "Please run make");
+        EXPECT_EQ(transcript[3].tools.size(), 1);
+        EXPECT_EQ(transcript[4].text.size(), 120'000);
+    }
+    chat->compact(ignore); // and once more, from the marks that stayed
+    EXPECT_EQ(chat->transcript().size(), 6);
+    EXPECT_EQ(within([&] { return MainChats::record(ada).exchanges(); }).size(), 3);
+}
+
+TEST_F(Sessions, OfAMainChatCarryOnWithAnotherModel)
+{
+    mainChat()->send("Hello", {}, {}, ignore);
+    const Model other = *Providers::model("anthropic");
+    ada = within([&] {
+        Agents::setBrain(other, ada);
+        return *Agents::named("ada", Agents::folder());
+    });
+    const QStringList lines = shown(*mainChat());
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_TRUE(lines.first().startsWith(
+        "summary: (This chat was with another model until now, placeholder. You carry it on.)\n\nThe user: Hello\n\nYou: This is"));
+
+    SavedSession saved{.info = {.providerName = "local", .model = "old"}};
+    for (const char *text : {"first", "second", "third"})
+        saved.history.append(Json{{"role", "user"}, {"text", text}});
+    const qint64 room = MainChats::carriedOver(saved, other).text.size() - 1; // one character too few
+    EXPECT_TRUE(MainChats::carriedOver(saved, {.provider = "local", .contextWindow = (room + 1) / 2}).text.endsWith("The user: third"));
+    saved.info.providerName = "gone";
+    EXPECT_FALSE(MainChats::carriedOver(saved, other).isWhole);
+}
+
+TEST_F(Sessions, OfAMainChatKeepAFileThatTheyCannotRead)
+{
+    write("agents/ada/chat/main.json", "{");
+    mainChat()->send("Hello", {}, {}, ignore);
+    EXPECT_EQ(Files::read(workspace.filePath("agents/ada/chat/main unreadable.json")), "{");
+    EXPECT_EQ(prompts(*mainChat()).size(), 1);
+}

@@ -1,0 +1,143 @@
+#include "Sessions.h"
+
+#include <QProcess>
+#include <iostream>
+
+TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
+{
+    const std::shared_ptr<Session> session = begin();
+    QList<AgentEvent> events;
+    const TurnResult result =
+        session->send("\n Please run make all\nthanks", {}, {}, [&](const AgentEvent &event) { events.append(event); });
+    EXPECT_TRUE(result.reply.text.startsWith("The tool answered: done"));
+    EXPECT_EQ(session->title(), "Please run make all");
+    EXPECT_GT(session->contextTokens(), 0);
+
+    const std::shared_ptr<Session> later = reopen(session->id);
+    const QList<TranscriptEntry> transcript = later->transcript();
+    ASSERT_EQ(transcript.size(), 3);
+    EXPECT_EQ(transcript[0].text, "Please run make all\nthanks");
+    EXPECT_TRUE(transcript[0].at);
+    ASSERT_EQ(transcript[2].tools.size(), 1); // the reply that it led to
+    EXPECT_EQ(transcript[2].tools.first().summary, "Done");
+    EXPECT_EQ(shown(*later), shown(*session));
+    later->send("Hello again", {}, {}, ignore);
+    EXPECT_EQ(prompts(*reopen(session->id)).last(), "user: Hello again");
+    EXPECT_EQ(later->title(), "Please run make all");
+}
+
+TEST_F(Sessions, UndoATurnThatFails)
+{
+    const std::shared_ptr<Session> session = begin();
+    session->send("Hello", {}, {}, ignore);
+    const QStringList before = shown(*session);
+    EXPECT_EQ(session->send("Now fail", {}, {}, ignore).reply.http.status, 503);
+    EXPECT_EQ(shown(*session), before);
+    EXPECT_EQ(shown(*reopen(session->id)), before);
+    EXPECT_THROW(session->send("Hello", {}, "gone", ignore), Failure);
+    EXPECT_EQ(shown(*session), before);
+}
+
+TEST_F(Sessions, AnswerInTheMiddleOfATurnThatIsStopped)
+{
+    const std::shared_ptr<Session> session = begin();
+    session->send("Hello", {}, {}, ignore);
+    const QStringList before = shown(*session);
+    std::promise<void> begun;
+    std::once_flag once;
+    Task turn([&] { return session->send("slow", {}, {}, [&](const AgentEvent &) { std::call_once(once, [&] { begun.set_value(); }); }); });
+    begun.get_future().wait();
+    session->rename("Plan");
+    EXPECT_EQ(session->title(), "Plan");
+    EXPECT_EQ(prompts(*session).last(), "user: slow");
+    EXPECT_EQ(shown(*reopen(session->id)), before); // half a turn never reaches the file
+    turn.cancel();
+    EXPECT_THROW(turn.get(), Cancelled);
+    EXPECT_EQ(shown(*session), before);
+    EXPECT_EQ(reopen(session->id)->title(), "Plan");
+}
+
+TEST_F(Sessions, LoseNothingWhenTheProgramIsKilled)
+{
+    static constexpr auto variable = "KILLED_IN_WORKSPACE";
+    if (qEnvironmentVariableIsSet(variable)) { // this is the program that will be killed
+        place.folder = qEnvironmentVariable(variable);
+        const std::shared_ptr<Session> session = begin();
+        session->send("Hello", {}, {}, ignore);
+        session->send("slow", {}, {}, [](const AgentEvent &) { std::cout << "speaking" << std::endl; });
+        return;
+    }
+    QProcess program;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(variable, workspace.path());
+    for (const char *share : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+        environment.remove(share); // it runs this very test
+    program.setProcessEnvironment(environment);
+    program.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Sessions.LoseNothingWhenTheProgramIsKilled"});
+    while (!program.readAllStandardOutput().contains("speaking"))
+        ASSERT_TRUE(program.waitForReadyRead());
+    program.kill();
+    program.waitForFinished();
+    const QList<SessionInfo> saved = within([] { return SessionStore().list(); });
+    ASSERT_EQ(saved.size(), 1);
+    EXPECT_EQ(prompts(*reopen(saved.first().id)), QStringList{"user: Hello"});
+}
+
+TEST_F(Sessions, OfOneChatHearWhatTheOthersSaid)
+{
+    const std::shared_ptr<Session> first = begin();
+    first->send("One", {}, {}, ignore);
+    const std::shared_ptr<Session> second = reopen(first->id);
+    Task together([&] { first->send("Two", {}, {}, ignore); });
+    second->send("Three", {}, {}, ignore);
+    together.get();
+    const qint64 revision = first->revision();
+    first->refresh();
+    second->refresh();
+    EXPECT_EQ(shown(*first), shown(*second));
+    EXPECT_EQ(prompts(*first).size(), 3);
+    EXPECT_EQ(prompts(*reopen(first->id)).size(), 3);
+    EXPECT_LE(revision, first->revision());
+
+    within([&] { SessionStore(SessionStore::defaultFolder(), {}, false).remove(first->id); });
+    first->send("Four", {}, {}, ignore);
+    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty()); // what was deleted stays deleted
+}
+
+TEST_F(Sessions, LoadSkillsForTheUserAndForHooks)
+{
+    write("extensions/skills/write/SKILL.md", "---\nname: write\ndescription: Writing\n---\nWrite well.");
+    write("extensions/skills/plan/SKILL.md", "---\nname: plan\ndescription: Planning\n---\nPlan well.");
+    write("hooks.json", R"({"hooks": [{"on": "session.start", "skill": "plan"}, {"on": "session.start", "skill": "gone"}]})");
+    const std::shared_ptr<Session> session = begin();
+    QStringList notices;
+    const OnEvent note = [&](const AgentEvent &event) {
+        if (const auto *notice = std::get_if<AgentEvent::Notice>(&event.what))
+            notices.append(notice->text);
+    };
+    session->send("fail", {}, "write", note); // unloads what it loaded
+    EXPECT_EQ(notices, QStringList{"A hook names a skill the harness doesn't have: gone."});
+    session->send("Hello", {}, "write", note);
+    session->send("Hello", {}, "write", note);
+    const SavedSession saved = SavedSession::read(within([&] { return SessionStore().file(session->id); }));
+    EXPECT_EQ(saved.skills, QStringList{"write"});
+    EXPECT_TRUE(JsonObject::text(saved.history[0], "text")->contains("Write well."));
+    EXPECT_EQ(JsonObject::text(saved.history[2], "text"), "(The user ran /write; its instructions were loaded earlier.)\n\nHello");
+    EXPECT_EQ(prompts(*session), (QStringList{"user: /write Hello", "user: /write Hello"}));
+    EXPECT_EQ(session->title(), "/write Hello");
+}
+
+TEST_F(Sessions, CarryOnFromASummary)
+{
+    const std::shared_ptr<Session> session = begin();
+    session->compact(ignore); // nothing to summarize
+    session->send("Please run make", {}, {}, ignore);
+    session->compact(ignore);
+    session->send("Hello", {}, {}, ignore);
+    const QStringList lines = shown(*reopen(session->id));
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_TRUE(lines[0].startsWith("summary: This is a placeholder reply"));
+    EXPECT_EQ(lines[1], "user: Hello");
+    const QList<TranscriptEntry> transcript = session->transcript();
+    EXPECT_TRUE(transcript[0].at && transcript[0].tools.isEmpty() && transcript[2].tools.isEmpty());
+}

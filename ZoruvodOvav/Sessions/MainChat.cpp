@@ -1,0 +1,183 @@
+#include "Sessions/MainChat.h"
+
+#include "Platform/Text.h"
+#include "Providers/Providers.h"
+#include "Records/Workspace.h"
+#include "Sessions/ChatRecord.h"
+#include "Sessions/Session.h"
+#include "Sessions/SessionFile.h"
+
+#include <QFileInfo>
+#include <QLocale>
+#include <cstdio>
+
+static std::mutex inboxes; // whoever reports, and whoever takes out what was read
+
+ChatRecord MainChat::record() const
+{
+    return ChatRecord{folder + "/record"};
+}
+
+QString MainChat::gapNote(const QDateTime &now, const QDateTime &since)
+{
+    const qint64 hours = since.secsTo(now) / 3600;
+    const QString elapsed = hours >= 48 ? QString::number(hours / 24) + " days" : hours < 2 ? "1 hour" : QString::number(hours) + " hours";
+    const QDateTime here = now.toLocalTime();
+    return "(It's now " + QLocale().toString(here.date(), QLocale::LongFormat) + " at " +
+        QLocale().toString(here.time(), QLocale::ShortFormat) + ", " + elapsed + " since the last message in this chat.)";
+}
+
+QString MainChat::report(const ChatRecord::Entry &entry)
+{
+    const QDateTime at = entry.at.toLocalTime();
+    return "<session_report from=\"" + QString(entry.from).replace('"', '\'') + "\" at=\"" + QLocale().toString(at.date(), "d MMM yyyy") +
+        " at " + QLocale().toString(at.time(), QLocale::ShortFormat) + "\">\n" + entry.text + "\n</session_report>";
+}
+
+void MainChat::clearInbox(qsizetype count) const
+{
+    if (!inbox || count == 0)
+        return;
+    const std::lock_guard lock(inboxes);
+    const QList<ChatRecord::Entry> later = ChatRecord::read(*inbox).mid(count);
+    const QString rest = *inbox + ".rest";
+    QFile::remove(rest);
+    for (const ChatRecord::Entry &entry : later)
+        ChatRecord::append(entry, rest);
+    if (later.isEmpty())
+        QFile::remove(*inbox);
+    else if (ChatRecord::read(rest) == later) // else they are told once more: better than never
+        std::rename(QFile::encodeName(rest).constData(), QFile::encodeName(*inbox).constData());
+}
+
+QString MainChats::folder(const Agent &agent)
+{
+    return (agent.file ? agent.file->section('/', 0, -2) : Agents::folder() + '/' + agent.handle) + "/chat";
+}
+
+static QString inboxOf(const Agent &agent)
+{
+    return MainChats::folder(agent) + "/reports.jsonl";
+}
+
+ChatRecord MainChats::record(const Agent &agent)
+{
+    return ChatRecord{folder(agent) + "/record"};
+}
+
+std::optional<SessionInfo> MainChats::info(const Agent &agent)
+{
+    return SessionStore(folder(agent)).info(id);
+}
+
+void MainChats::report(const QString &text, const QString &from, const Agent &agent)
+{
+    if (agent.file && !QFileInfo::exists(*agent.file))
+        return; // it was deleted, and its folder stays so
+    const std::lock_guard lock(inboxes);
+    ChatRecord::append(
+        {.kind = ChatRecord::Entry::Kind::Note, .text = text, .at = QDateTime::currentDateTimeUtc(), .from = from}, inboxOf(agent));
+}
+
+// What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one.
+static std::optional<SavedSession> savedIn(const SessionStore &store)
+{
+    const QString file = store.file(MainChats::id);
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(file);
+    const std::lock_guard lock(shared->writing);
+    if (!QFileInfo::exists(file))
+        return {};
+    try {
+        return SavedSession::read(file);
+    } catch (const NotASavedSession &) {
+        QFile unreadable(file);
+        if (!unreadable.rename(store.folder + '/' + Files::freeName(store.folder, "main unreadable.json")))
+            throw Failure("“main.json” isn't a saved session, and couldn't be renamed: " + unreadable.errorString() + '.');
+        return {};
+    }
+}
+
+static QString titleOf(const std::optional<TeamSeat> &seat)
+{
+    return seat ? seat->team.name + (seat->project ? " project" : " team") + " chat" : QString(MainChats::title);
+}
+
+std::shared_ptr<Session> MainChats::open(const Agent &agent, const std::function<QString(const Model &)> &apiKey,
+    const ToolContext &context, const std::optional<QString> &folder)
+{
+    return open(agent, MainChats::folder(agent), {}, apiKey, context, folder);
+}
+
+std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
+    const std::function<QString(const Model &)> &apiKey, const ToolContext &context, const std::optional<QString> &folder)
+{
+    if (agent.isDefault())
+        throw Failure("Plain sessions have no main chat: one belongs to an agent.");
+    const std::optional<Model> model = agent.thinksWith();
+    if (!model)
+        throw Failure(agent.name + " has no model to think with, so its main chat can't start.");
+    const QString key = apiKey(*model);
+    const SessionStore store(place, Workspaces::current().folder + "/logs");
+    const std::optional<SavedSession> saved = savedIn(store);
+    const std::optional<Project> project = seat ? seat->project : std::nullopt;
+    Session::New chat{
+        .agent = agent,
+        .model = *model,
+        .apiKey = key,
+        .folder = project ? project->folder
+            : saved       ? saved->info.folder
+                          : agent.folder.value_or(folder.value_or(QDir::homePath())),
+        .context = context,
+        .store = store,
+        .project = project,
+        .title = titleOf(seat),
+        .saved = saved,
+        .main = MainChat{.folder = place, .inbox = seat ? std::nullopt : std::optional(inboxOf(agent)), .seat = seat},
+    };
+    if (!chat.context.usage)
+        chat.context.usage = UsageRecord::current();
+    return std::make_shared<Session>(chat);
+}
+
+// Nothing is sent anywhere: a provider can read its own history.
+static std::optional<QList<TranscriptEntry>> transcriptOf(const SavedSession &saved)
+{
+    const Provider *provider = Providers::named(saved.info.providerName);
+    const Model model{.provider = saved.info.providerName, .id = saved.info.model};
+    try {
+        return provider ? std::optional(provider->conversation({}, model, {}, {}, saved.history)->transcript()) : std::nullopt;
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+MainChats::CarriedOver MainChats::carriedOver(const SavedSession &saved, const Model &model)
+{
+    struct Line {
+        QString text;
+        bool stays;
+    };
+    QList<Line> lines{{"(This chat was with another model until now, " + saved.info.model + ". You carry it on.)", true}};
+    const std::optional<QList<TranscriptEntry>> transcript = transcriptOf(saved);
+    for (const TranscriptEntry &entry : transcript.value_or(QList<TranscriptEntry>())) {
+        if (const std::optional<QString> summary = Compaction::summaryIn(entry))
+            lines.append({summary->trimmed(), true});
+        else if (entry.text != Compaction::summaryReply)
+            lines.append({((entry.role == TranscriptEntry::Role::User ? "The user: " : "You: ") + entry.text).trimmed(), false});
+    }
+
+    // Half of the new model's window, at 4 characters a token. The hosted model keeps to its window by itself.
+    const qint64 most = model.isCloud() ? std::numeric_limits<qint64>::max() : 2 * model.contextWindow;
+    const auto sizeOf = [](const Line &line) { return Text::count(line.text) + 2; };
+    qint64 size = -2;
+    for (const Line &line : lines)
+        size += sizeOf(line);
+    QStringList kept;
+    for (const Line &line : lines) {
+        if (size > most && !line.stays)
+            size -= sizeOf(line);
+        else
+            kept.append(line.text);
+    }
+    return {.text = Text::first(kept.join("\n\n"), most), .isWhole = transcript.has_value()};
+}

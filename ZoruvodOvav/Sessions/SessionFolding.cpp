@@ -1,0 +1,190 @@
+#include "Platform/Text.h"
+#include "Providers/Prices.h"
+#include "Records/Skills.h"
+#include "Sessions/ActivityLog.h"
+#include "Sessions/AgentLoop.h"
+#include "Sessions/Session.h"
+#include "Sessions/ToolSteps.h"
+#include "Tools/Hooks.h"
+#include "Tools/Tools.h"
+
+static constexpr int roundLimit = 50;
+
+static const QString summaryRequest =
+    "Summarize our conversation so far. The summary will replace the conversation to make room, and we'll carry on from it, so include "
+    "everything needed to continue:\n- what I want, and why;\n- decisions made, and their reasons;\n- facts found: files, commands, "
+    "results, names and numbers;\n- what's been done, and what's left;\n- anything I asked you to remember.\nBe complete but brief, in "
+    "short sections with \"-\" lists. Reply with the summary only, and don't use any tools.";
+
+static const QString foldRequest =
+    "(From the harness, not the user.) Summarize this chat so far, any earlier summary included. The summary will replace the older part "
+    "of the chat to make room; the latest part stays after it, word for word, so what matters most is everything before that. Include "
+    "what's needed to carry on as if nothing had been removed:\n- who the user is to you, and how they like to work with you;\n- what "
+    "you've worked on together, in order, with dates where they're known;\n- decisions made, and their reasons;\n- facts found: files, "
+    "commands, results, names and numbers;\n- what's under way, and what's left;\n- anything the user asked you to remember.\nBe complete "
+    "but brief, in short sections with \"-\" lists. Reply with the summary only, and don't use any tools.";
+
+static const QString memoryRequest =
+    "(From the harness, not the user.) The older part of this chat is about to be folded into a summary to make room. A summary keeps the "
+    "gist, not the details, so first save what should last: in your memory, what you've learned that isn't there yet; in LOG.md in your "
+    "memory folder, a dated line for each piece of work finished or decision made since its last line. Then reply with one short line "
+    "saying what you saved, or \"Nothing to save.\"";
+
+// Takes back what a pass added to the conversation, unless it is kept.
+class Rewinding {
+public:
+    explicit Rewinding(ProviderConversation &conversation) : conversation_(conversation), count_(conversation.historyCount()) { }
+    ~Rewinding()
+    {
+        if (!isKept)
+            conversation_.rewind(count_);
+    }
+    bool isKept = false;
+
+private:
+    ProviderConversation &conversation_;
+    const qsizetype count_;
+};
+
+// What a conversation takes up before anybody has said a word.
+static qint64 baseTokens(const QString &instructions)
+{
+    qint64 characters = Text::count(instructions);
+    for (const ToolDefinition &tool : Tools::definitions())
+        characters += Text::count(tool.description) + Text::count(tool.inputSchema);
+    return characters / 4;
+}
+
+void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
+{
+    const State before = state();
+    if (before.conversation->historyCount() == 0)
+        return;
+    ToolContext context = context_;
+    context.report = onEvent;
+    for (const QString &skill :
+        fire(HookEvent::Kind::SessionCompact, {{"reason", reason}, {"tokens", QString::number(before.contextTokens)}}, context))
+        runBeforeSummary(skill, context);
+    if (isMainChat())
+        keepWhatLasts(context);
+
+    const std::optional<Compaction::Mark> fold =
+        isMainChat() ? Compaction::foldPoint(before.marks, before.contextTokens, MainChats::keep) : std::nullopt;
+    onEvent({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
+    const ProviderReply summary = summarize(fold ? foldRequest : summaryRequest);
+    putSummary(summary, fold);
+    refreshInstructions(onEvent);
+    save(onEvent);
+    if (store_)
+        store_->log().add("summarized", id, {{"contextTokensBefore", before.contextTokens}, {"kept", fold.has_value()}});
+    onEvent({AgentEvent::Notice{fold ? "The older part of this chat was folded into its summary; the latest part is as it was."
+                                     : "The conversation was summarized to make room; the session carries on from the summary."}});
+}
+
+// A skill that a hook wants worked through while the whole conversation is still there.
+void Session::runBeforeSummary(const QString &name, const ToolContext &context)
+{
+    const std::optional<Skill> skill = context.skills->skill(name);
+    QString content;
+    try {
+        content = skill ? Skills::content(*skill) : QString();
+    } catch (const Failure &) {
+    }
+    if (content.isEmpty())
+        return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
+    context.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
+    fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
+
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    Rewinding pass(*conversation);
+    try {
+        const ProviderReply reply = AgentLoop::run("(A hook loaded the " + name +
+                " skill before this conversation is summarized to make room; its instructions follow.)\n" + content,
+            {}, *conversation, context, roundLimit, "turn", {}, context.report)
+                                        .reply;
+        pass.isKept = reply.http.isSuccess() && reply.toolCalls.isEmpty();
+    } catch (const Failure &) {
+    }
+    if (!pass.isKept)
+        context.report({AgentEvent::Notice{"The " + name + " skill didn't finish before the summary."}});
+}
+
+// A summary keeps the gist alone: the agent first writes into its memory what should last.
+void Session::keepWhatLasts(const ToolContext &context)
+{
+    context.report({AgentEvent::Status{"Saving what should last"}});
+    const auto withoutText = [report = context.report](const AgentEvent &event) {
+        if (!std::holds_alternative<AgentEvent::Text>(event.what))
+            report(event);
+    };
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const Rewinding pass(*conversation);
+    try {
+        AgentLoop::run(memoryRequest, {}, *conversation, context, roundLimit, "summary", {}, withoutText);
+    } catch (const Failure &) {
+        // The summary is made all the same.
+    }
+}
+
+ProviderReply Session::summarize(const QString &request)
+{
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const Rewinding pass(*conversation);
+    const ProviderReply reply = conversation->send(request, [](const ProviderUpdate &) {});
+    if (context_.usage && (reply.usage.input > 0 || reply.usage.output > 0))
+        context_.usage->add({.at = QDateTime::currentDateTimeUtc(),
+            .kind = "summary",
+            .model = model.reference(),
+            .session = id,
+            .agent = agent.handle,
+            .project = context_.project ? context_.project->handle : QString(),
+            .usage = reply.usage,
+            .cost = Prices::cost(reply.usage, model)});
+    if (!reply.http.isSuccess())
+        throw Failure("The model didn't return a summary (HTTP " + QString::number(reply.http.status) + ").");
+    if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
+        throw Failure("The model didn't return a summary.");
+    return reply;
+}
+
+// With a fold point only what lies before it gives way.
+void Session::putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold)
+{
+    QStringList skills;
+    for (const Skill &skill : context_.skills->loadedSkills()) {
+        try {
+            skills.append(Skills::content(skill));
+        } catch (const Failure &) {
+            // Its folder is gone; what the model made of it is in the summary.
+        }
+    }
+    QString prompt = Compaction::summaryHeading + ("\n\n" + summary.text);
+    if (!skills.isEmpty())
+        prompt += "\n\n" + (Compaction::skillsHeading + ("\n\n" + skills.join("\n\n")));
+
+    const std::optional<QDateTime> now = QDateTime::currentDateTimeUtc();
+    const std::lock_guard lock(mutex_);
+    const qint64 size = summary.usage.output + (isMainChat() ? baseTokens(state_.instructions) : 0);
+    const Compaction::Mark end{.history = state_.conversation->historyCount(), .said = state_.times.size(), .tokens = state_.contextTokens};
+    const Compaction::Mark point = fold.value_or(end);
+    state_.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
+    state_.times = QList{now, now} + state_.times.mid(point.said);
+    state_.steps = fold ? ToolSteps::kept(state_.steps, point.said, 2) : QList<ToolStep>();
+    state_.marks = fold ? Compaction::marks(state_.marks, point, size) : QList<Compaction::Mark>();
+    state_.contextTokens = size + std::max<qint64>(state_.contextTokens - point.tokens, 0);
+}
+
+void Session::refreshInstructions(const OnEvent &onEvent)
+{
+    if (!isMainChat())
+        return;
+    try {
+        const QString instructions = newInstructions({});
+        const std::shared_ptr<ProviderConversation> conversation = converse(instructions, state().conversation->history());
+        const std::lock_guard lock(mutex_);
+        state_.instructions = instructions;
+        state_.conversation = conversation;
+    } catch (const Failure &failure) {
+        onEvent({AgentEvent::Notice{"The chat's instructions couldn't be written again: " + failure.message()}});
+    }
+}
