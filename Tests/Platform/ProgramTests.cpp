@@ -49,7 +49,7 @@ TEST(Program, EndsWithAllThatItStartedWhenTheApplicationEnds)
 {
     const Program program = started("sleep 100 & echo ready; wait");
     ASSERT_TRUE(writes(program, "ready\n"));
-    Program::stopAll();
+    ChildProgram::killAll();
     EXPECT_TRUE(ends(program, "It ended (signal 9).")); // the one in the background held the output open
 }
 

@@ -4,6 +4,7 @@
 
 #include <QFileInfo>
 #include <QProcessEnvironment>
+#include <QSet>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -32,6 +33,19 @@ struct Pipe {
             failToStart(program, errno);
         reading = Descriptor(ends[0]);
         writing = Descriptor(ends[1]);
+    }
+};
+
+// The programs that run now, to be killed with the application.
+struct Running {
+    std::mutex mutex;
+    QSet<ChildProgram *> programs;
+
+    // Never destroyed: programs may end while this one does.
+    static Running &shared()
+    {
+        static auto &running = *new Running;
+        return running;
     }
 };
 
@@ -155,12 +169,25 @@ ChildProgram::ChildProgram(const ProgramCommand &command, Input input)
         end();
         failToStart(command.program, error);
     }
+    const std::lock_guard lock(Running::shared().mutex);
+    Running::shared().programs.insert(this);
 }
 
 ChildProgram::~ChildProgram()
 {
+    {
+        const std::lock_guard lock(Running::shared().mutex);
+        Running::shared().programs.remove(this);
+    }
     signal(SIGKILL);
     end();
+}
+
+void ChildProgram::killAll()
+{
+    const std::lock_guard lock(Running::shared().mutex);
+    for (ChildProgram *program : std::as_const(Running::shared().programs))
+        program->signal(SIGKILL);
 }
 
 bool ChildProgram::follow(const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop)

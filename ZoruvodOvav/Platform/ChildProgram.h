@@ -41,6 +41,9 @@ public:
     // Kills what still runs.
     ~ChildProgram();
 
+    // Kills every running child program with all that it started. For the end of the application: returns at once.
+    static void killAll();
+
     pid_t id() const { return id_; }
 
     // Hands over what the program writes, until it has ended and its output too (true), or until the time is up (false).

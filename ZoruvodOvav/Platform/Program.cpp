@@ -15,23 +15,6 @@ using namespace std::chrono_literals;
 
 constexpr qsizetype mostOutput = 200'000;
 
-namespace {
-
-// The programs that run now, to be killed with the application.
-struct Running {
-    std::mutex mutex;
-    QSet<ChildProgram *> programs;
-
-    // Never destroyed: programs may end while this one does.
-    static Running &shared()
-    {
-        static auto &running = *new Running;
-        return running;
-    }
-};
-
-}
-
 struct Program::Run {
     std::stop_source stop;
     std::unique_ptr<ChildProgram> child;
@@ -65,10 +48,6 @@ struct Program::Run {
         }
         const ProgramEnd end = child->end();
         {
-            const std::lock_guard lock(Running::shared().mutex);
-            Running::shared().programs.remove(child.get());
-        }
-        {
             const std::lock_guard lock(mutex);
             state.ended = "It ended (" + end.words() + ").";
         }
@@ -91,10 +70,6 @@ void Program::start(const QString &line, const QString &folder, const QMap<QStri
         const std::lock_guard lock(run_->mutex);
         run_->state.processID = run_->child->id();
     }
-    {
-        const std::lock_guard lock(Running::shared().mutex);
-        Running::shared().programs.insert(run_->child.get());
-    }
     run_->work.emplace(folder, [stop = run_->stop]() mutable { stop.request_stop(); });
     std::thread([run = run_] { run->followToEnd(); }).detach();
 }
@@ -115,13 +90,6 @@ Program::State Program::state() const
     }
     state.output = Text::last(state.output, mostOutput);
     return state;
-}
-
-void Program::stopAll()
-{
-    const std::lock_guard lock(Running::shared().mutex);
-    for (ChildProgram *program : std::as_const(Running::shared().programs))
-        program->signal(SIGKILL);
 }
 
 std::optional<int> Program::freePort(int first, const QSet<int> &besides)

@@ -27,9 +27,6 @@ public:
 
     State state() const;
 
-    // Kills every running program with all that it started. For the end of the application: returns at once.
-    static void stopAll();
-
     // The first free TCP port on this computer, of the 100 from `first` on.
     static std::optional<int> freePort(int first, const QSet<int> &besides);
 

@@ -1,6 +1,7 @@
 #include "Sessions/Services.h"
 
 #include "Formats/PathPattern.h"
+#include "Platform/ChildProgram.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Records/Blueprint.h"
@@ -230,5 +231,5 @@ void Services::stopAll()
 
 void Services::stopNow()
 {
-    Program::stopAll();
+    ChildProgram::killAll();
 }

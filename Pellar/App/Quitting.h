@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QByteArray>
+#include <optional>
+
+// How the program is started again, with its data or without.
+namespace Quitting {
+
+// Starts it anew and ends this one. The new one finds in PELLAR_RESET whether it is to forget everything first.
+void restart(bool resetting);
+
+// Takes that from the environment, so that no other program finds it. Nothing in a usual start.
+std::optional<QByteArray> takeRequest();
+
+// Forgets all keys, data and preferences; the data goes to the Trash. Fails with the first step that does, and leaves the rest as it
+// is. Nothing else of the program may run meanwhile.
+void reset();
+
+}
