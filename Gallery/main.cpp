@@ -1,4 +1,5 @@
 #include "AIs/AppKeys.h"
+#include "Chat/SampleChat.h"
 #include "Home.h"
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
@@ -7,6 +8,7 @@
 #include "Themes/ThemeChoice.h"
 
 #include <QApplication>
+#include <QQmlContext>
 #include <QQuickView>
 #include <QTest>
 
@@ -17,11 +19,11 @@ static const char models[] = R"({"data":[
     {"id":"grand-3-20250301","display_name":"Grand 3","created_at":"2025-03-01T00:00:00Z","max_input_tokens":200000},
     {"id":"quick-3","display_name":"quick-3","created_at":"2025-01-20T00:00:00Z"}]})";
 
-// Writes a picture of each page in each theme into the folder that is given.
+// Writes a picture of each page, or of the one that is named, in each theme into the folder that is given.
 int main(int count, char **words)
 {
     if (count < 2)
-        qFatal("gallery FOLDER");
+        qFatal("gallery FOLDER [PAGE]");
     const Home home;
     qputenv("PELLAR_NO_KEYS", "1"); // on the disk
     QApplication application(count, words);
@@ -32,7 +34,10 @@ int main(int count, char **words)
     const QDir folder(words[1]);
     folder.mkpath(".");
     ViewEngine engine;
-    for (const QFileInfo &page : QDir(":/Gallery").entryInfoList()) {
+    ChatLines lines;
+    lines.show(SampleChat::lines());
+    engine.rootContext()->setContextProperty("chat", SampleChat::properties(lines));
+    for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));
         window.show();

@@ -76,6 +76,11 @@ std::optional<double> ChatActivity::seconds() const
     return std::max(0.0, first.msecsTo(ended.isValid() ? ended : last) / 1000.0 - waited);
 }
 
+bool ChatActivity::has(int entry) const
+{
+    return std::any_of(steps.begin(), steps.end(), [entry](const ChatEntry &step) { return step.id == entry; });
+}
+
 QString ChatActivity::detail(const ChatEntry &step)
 {
     if (step.kind == EntryKind::Thinking)
@@ -128,7 +133,8 @@ std::optional<ChatThread> ChatThread::of(const ChatEntry &step)
 {
     if (step.kind != EntryKind::Tool || step.text != "Thread")
         return {};
-    ChatThread thread{.id = step.id, .title = step.input, .state = !step.succeeded ? Working : *step.succeeded ? Done : Failed};
+    ChatThread thread{.id = step.id, .title = step.input};
+    thread.state = !step.succeeded ? ThreadState::Working : *step.succeeded ? ThreadState::Done : ThreadState::Failed;
     const QString last = step.input.section(" · ", -1);
     if (last != step.input && (last.startsWith('@') || last.startsWith(Project::mark))) {
         thread.title = step.input.section(" · ", 0, -2);
@@ -141,7 +147,10 @@ std::optional<ChatThread> ChatThread::of(const ChatEntry &step)
 
 QString ChatThread::detail() const
 {
-    const QString words = state == Done ? "Done" : state == Failed ? "Didn't start" : people.isEmpty() ? "Working" : "Working it out";
+    const QString words = state == ThreadState::Done ? "Done"
+        : state == ThreadState::Failed               ? "Didn't start"
+        : people.isEmpty()                           ? "Working"
+                                                     : "Working it out";
     return joined({people.join(", "), words}, " · ");
 }
 

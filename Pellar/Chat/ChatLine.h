@@ -19,6 +19,7 @@ public:
     QString detail() const;
     std::optional<double> seconds() const; // worked, without the time that it waited for the user
 
+    Q_INVOKABLE bool has(int entry) const;
     static QString detail(const ChatEntry &step);
     static QString symbol(const QString &tool);
     // The first line, with at most so many characters.
@@ -26,16 +27,22 @@ public:
     bool operator==(const ChatActivity &) const = default;
 };
 
+namespace ThreadState {
+Q_NAMESPACE
+QML_ELEMENT
+
+enum Value { Working, Done, Failed };
+Q_ENUM_NS(Value)
+
+}
+
 // A thread that an agent started.
 struct ChatThread {
     Q_GADGET
-public:
-    enum State { Working, Done, Failed };
-    Q_ENUM(State)
     FIELD(int, id) // of the tool step that started it
     FIELD(QString, title)
     FIELD(QStringList, people) // "@ada", "::cafe"
-    FIELD(State, state)
+    FIELD(ThreadState::Value, state)
     FIELD(QString, outcome)
     OPTIONAL_FIELD(ThreadLink, link)
     Q_PROPERTY(QString detail READ detail)

@@ -17,6 +17,7 @@ QTextCharFormat DrawnText::format(const TextStyle &style, int size, const Theme 
         format.setFontStrikeOut(true);
     if (style.isCode) {
         format.setFontFamilies({"JetBrains Mono"});
+        format.setFontStyleStrategy(QFont::PreferNoShaping); // or "->" would be an arrow
         format.setProperty(QTextFormat::FontPixelSize, size - 2);
         format.setBackground(theme.primary(0.09));
     }

@@ -210,6 +210,17 @@ QList<MarkdownBlock> Markdown::blocks(const QString &text)
     return reader.blocks;
 }
 
+StyledText Markdown::inlined(const QString &text)
+{
+    // Behind such a space no line begins a list, a heading or a block of any other kind.
+    const QChar guard(0x205f);
+    StyledText all;
+    for (const MarkdownBlock &block : blocks(guard + QString(text).replace('\n', "  \n" + QString(guard))))
+        for (const StyledText::Run &run : block.text.runs)
+            all.append(block.text.text.mid(run.start, run.length).remove(guard), run.style);
+    return all;
+}
+
 QList<double> MarkdownTable::widths(const QList<double> &natural, double room, double least)
 {
     const auto sum = [](const QList<double> &widths) { return std::accumulate(widths.begin(), widths.end(), 0.0); };

@@ -70,6 +70,9 @@ namespace Markdown {
 
 QList<MarkdownBlock> blocks(const QString &text);
 
+// A text of which only the marks within lines are read. All else, line breaks too, stands as it was written.
+StyledText inlined(const QString &text);
+
 // The level of the most prominent heading.
 std::optional<int> topHeading(const QList<MarkdownBlock> &blocks);
 

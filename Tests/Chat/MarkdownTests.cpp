@@ -64,6 +64,11 @@ TEST(Markdown, SplitsATextIntoBlocks)
         EXPECT_EQ(blocks(text), expected) << qPrintable(text);
 }
 
+TEST(Markdown, ReadsOnlyTheMarksWithinLines)
+{
+    EXPECT_EQ(spelled(Markdown::inlined("# **a** _b_\n- c\n\n    `d`\n|x|\n|-|")), "# [b a] [i b]\n- c\n\n    [c d]\n|x|\n|-|");
+}
+
 TEST(Markdown, ReadsTables)
 {
     const QList<MarkdownBlock> blocks =

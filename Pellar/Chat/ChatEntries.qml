@@ -1,0 +1,190 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Themes
+
+// A chat's transcript, and below it the cards that wait for the user. It keeps its end in view while it grows, until the user
+// scrolls away from there.
+Item {
+    id: view
+
+    property ChatLines lines
+    property bool isBusy // a turn is running
+    property var voices: ({}) // the agents heard in the chat, by their handles
+    property string partner // whom the user talks to
+    property var greeting: ({ symbol: "", words: "" }) // for a chat in which nothing was said
+    property var pending: [] // the questions that wait for the user
+    property string failure
+    property string finding // the words that are looked for
+    property var at // the hit that the search has come to, or undefined
+    property int work: WorkingBox.Away
+    property string note // what the agent is doing
+    property Item background // what the top fades into
+    default property alias cards: more.data // further cards that wait for the user
+
+    readonly property alias count: list.count
+    property var opened: ({}) // the cards, steps and thoughts that the user opened, by the ids of their rows and entries
+    property bool isFollowing: true
+    property bool isAboveEnd
+
+    signal answered(var id, var answer)
+
+    function toggle(id: int) {
+        opened = Object.assign({}, opened, { [id]: !opened[id] })
+    }
+
+    function toEnd() {
+        glide(() => list.positionViewAtEnd())
+    }
+
+    // Brings an entry to the top, or one block of it to the middle.
+    function show(entry: int, block: var) {
+        isFollowing = false
+        glide(() => {
+            const row = lines.rowOf(entry)
+            list.positionViewAtIndex(row, ListView.Beginning)
+            const place = list.itemAtIndex(row)?.place(entry, block ?? -1)
+            if (!place)
+                return
+            const top = place.mapToItem(list.contentItem, 0, 0).y
+            const wanted = block === undefined ? top - 40 : top - (list.height - place.height) / 2
+            list.contentY = Math.max(list.originY, Math.min(wanted, list.end - list.height))
+        })
+    }
+
+    // Moves to where `place` puts the list. Only the last stretch of a long way is seen.
+    function glide(place: var) {
+        const from = list.contentY
+        place()
+        const to = list.contentY
+        moving.place = place
+        moving.from = Math.max(to - list.height, Math.min(from, to + list.height))
+        moving.to = to
+        moving.restart()
+    }
+
+    ListView {
+        id: list
+        objectName: "list"
+
+        readonly property real end: footerItem ? footerItem.y + footerItem.height : 0 // unlike contentHeight, no guess when it is in view
+        property real endBefore
+        property real heightBefore
+        property bool wasNearEnd: true
+
+        // How much of it lies below the view.
+        function below(): real {
+            return end - contentY - height
+        }
+
+        // What has changed decides: when nothing but the place did, the user scrolled.
+        function heed() {
+            if (height <= 0)
+                return
+            if (end === endBefore && height === heightBefore) {
+                view.isFollowing = below() < 32
+            } else if (view.isFollowing || wasNearEnd) {
+                view.isFollowing = true
+                following.start()
+            }
+            endBefore = end
+            heightBefore = height
+            wasNearEnd = below() < 32
+            view.isAboveEnd = !wasNearEnd
+        }
+
+        anchors.fill: parent
+        model: view.lines
+        boundsBehavior: Flickable.StopAtBounds
+        clip: true
+        cacheBuffer: 600
+        T.ScrollBar.vertical: ScrollBar { }
+        onContentYChanged: heed()
+        onEndChanged: heed()
+        onHeightChanged: heed()
+        onMovementStarted: moving.stop()
+
+        header: Item { height: 42 }
+        delegate: ChatRow {
+            x: 24
+            width: ListView.view.width - 48
+            chat: view
+        }
+        footer: Item {
+            width: ListView.view.width
+            height: waiting.height + 52
+        }
+    }
+
+    Column {
+        id: waiting
+        parent: list.footerItem
+        x: 24
+        width: view.width - 48
+        topPadding: count > 0 && height > 14 ? 14 : 0
+        spacing: 14
+
+        Loader {
+            width: parent.width
+            active: view.count === 0 && !view.isBusy && view.pending.length === 0 && view.failure === "" && more.height === 0
+            visible: active
+            sourceComponent: ChatNothing { topPadding: 84; symbol: view.greeting.symbol; partner: view.partner; words: view.greeting.words }
+        }
+        Loader {
+            width: parent.width
+            active: view.pending.length > 0
+            visible: active
+            sourceComponent: QuestionCard {
+                pending: view.pending[0]
+                onAnswered: (id, answer) => view.answered(id, answer)
+                onOpened: view.toEnd()
+            }
+        }
+        ChatCard { width: parent.width; visible: view.failure !== ""; symbol: "exclamationmark.triangle"; title: "That didn't go through"; detail: view.failure }
+        Column { id: more; width: parent.width; spacing: 14; visible: height > 0 }
+    }
+
+    Timer {
+        id: following
+        interval: 0
+        onTriggered: {
+            if (!view.isFollowing)
+                return // the user has scrolled meanwhile
+            list.positionViewAtEnd()
+            view.isFollowing = true
+            if (list.below() >= 1)
+                start() // rows that came into view were higher than thought
+        }
+    }
+    NumberAnimation {
+        id: moving
+        property var place
+        target: list
+        property: "contentY"
+        duration: Motion.isReduced ? 0 : Motion.content * 1.5
+        easing.type: Easing.OutCubic
+        onFinished: place()
+    }
+
+    TopFade { width: parent.width; background: view.background }
+    ToEndButton {
+        readonly property bool isNeeded: !view.isFollowing && view.isAboveEnd
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: parent.height - height - (view.work === WorkingBox.Away ? 12 : 51)
+        opacity: isNeeded ? 1 : 0
+        scale: isNeeded ? 1 : 0.85
+        visible: opacity > 0
+        onClicked: view.toEnd()
+        Behavior on y { Spring { response: Motion.small } }
+        Behavior on scale { Spring { response: Motion.small } }
+        Behavior on opacity { Fade { response: Motion.small } }
+    }
+    WorkingBox {
+        x: 24
+        y: parent.height - height
+        width: Math.min(parent.width - 48, 300)
+        stage: view.work
+        note: view.note
+    }
+}

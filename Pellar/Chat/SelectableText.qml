@@ -1,0 +1,22 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Themes
+
+// Text that can be selected but not changed. Its links open.
+TextEdit {
+    id: edit
+
+    readOnly: true
+    selectByMouse: true
+    wrapMode: TextEdit.Wrap
+    textFormat: TextEdit.PlainText
+    font { family: Qt.application.font.family; pixelSize: 15 }
+    color: Theme.ink
+    selectionColor: Qt.alpha(Theme.accent, 0.35)
+    selectedTextColor: color
+    Accessible.name: text
+    onLinkActivated: link => Links.open(link)
+
+    HoverHandler { cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
+    TextMenu { editor: edit }
+}

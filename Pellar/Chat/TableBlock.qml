@@ -1,0 +1,51 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Themes
+
+// A table. It scrolls sideways when its columns can't be as narrow as the room.
+Flickable {
+    id: block
+
+    property var table // a ReplyTable
+
+    implicitHeight: words.height
+    contentWidth: words.width
+    flickableDirection: Flickable.HorizontalFlick
+    boundsBehavior: Flickable.StopAtBounds
+    clip: true
+    T.ScrollBar.horizontal: ScrollBar { }
+
+    SelectableText {
+        id: words
+        textFormat: TextEdit.RichText
+        font.pixelSize: 14
+
+        TableFill {
+            id: fill
+            document: words.textDocument
+            table: block.table
+            room: block.width
+        }
+    }
+    Repeater {
+        model: fill.tops
+        Rectangle {
+            required property int index
+            required property real modelData
+            y: modelData
+            width: words.width
+            height: 1
+            color: Theme.primary(index === 1 ? 0.12 : 0.07)
+            visible: index > 0
+        }
+    }
+    Rectangle {
+        width: words.width
+        height: words.height
+        radius: 8
+        color: "transparent"
+        border.color: Theme.primary(0.14)
+    }
+}

@@ -1,0 +1,54 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Themes
+
+// A message, and under it how long ago it was written and a button that copies it.
+Item {
+    id: message
+
+    enum Showing { Always, UnderPointer, Never }
+
+    property string text
+    property date at
+    property bool isMine
+    property int showing: WithFoot.UnderPointer
+    default property alias said: content.data
+
+    implicitHeight: content.height + 5 + foot.height
+
+    Item {
+        x: message.isMine ? parent.width - width : 0
+        width: Math.max(content.width, foot.width)
+        height: parent.height
+        HoverHandler { id: hover }
+    }
+    Item {
+        id: content
+        x: message.isMine ? parent.width - width : 0
+        width: childrenRect.width
+        height: childrenRect.height
+    }
+    Row {
+        id: foot
+        x: message.isMine ? parent.width - width + 5 : -5
+        y: content.height + 5
+        spacing: 4
+        layoutDirection: message.isMine ? Qt.RightToLeft : Qt.LeftToRight
+        opacity: message.showing === WithFoot.Always || (message.showing === WithFoot.UnderPointer && hover.hovered) ? 1 : 0
+        enabled: message.showing !== WithFoot.Never
+        Behavior on opacity { Fade { response: Motion.small } }
+
+        CopyButton { words: message.text; font.pixelSize: 12; ink: Theme.secondary }
+        Words {
+            id: ago
+            property date now: new Date()
+            anchors.verticalCenter: parent.verticalCenter
+            visible: !isNaN(message.at)
+            text: visible ? ChatText.ago(message.at, now) : ""
+            font.pixelSize: 12
+            color: Theme.secondary
+            Timer { interval: 30000; repeat: true; running: ago.visible; onTriggered: ago.now = new Date() }
+        }
+    }
+}

@@ -1,0 +1,78 @@
+#include "Chat/ChatLines.h"
+#include "Screen.h"
+
+static ChatEntry reply(int id, const QString &text)
+{
+    return {.id = id, .kind = EntryKind::Reply, .text = text};
+}
+
+// A long chat on a screen.
+struct LongChat {
+    LongChat()
+    {
+        QList<ChatLine> all;
+        for (int id = 1; id <= 200; ++id)
+            all.append(ChatLine(reply(id, "Reply " + QString::number(id) + "\n\n" + QString("words ").repeated(id % 7 * 30))));
+        lines.show(all);
+        screen = std::make_unique<Screen>(
+            "Chat/ChatEntries", QVariantMap{{"lines", QVariant::fromValue(&lines)}, {"isBusy", true}}, QSize(600, 500));
+        view = screen->window.rootObject();
+        list = view->findChild<QQuickItem *>("list");
+    }
+
+    // How far the end lies below what is seen.
+    double left() const { return list->property("end").toDouble() - list->property("contentY").toDouble() - list->height(); }
+    bool shows(const QString &words) const
+    {
+        QQuickItem *item = screen->named(words);
+        return item && list->contains(list->mapFromItem(item, {1, 1}));
+    }
+    void stream(int pieces)
+    {
+        for (int piece = 0; piece < pieces; ++piece) {
+            text += "more and more words, ";
+            lines.change(199, ChatLine(reply(200, text)));
+            QTest::qWait(1);
+        }
+    }
+
+    QString text = "Reply 200\n\n"; // of the last reply
+    ChatLines lines;
+    std::unique_ptr<Screen> screen;
+    QQuickItem *view;
+    QQuickItem *list;
+};
+
+TEST(ChatEntries, FollowsItsEndUntilTheUserScrollsAway)
+{
+    LongChat chat;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; }));
+    chat.stream(60);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; })) << chat.left();
+
+    chat.list->setProperty("contentY", chat.list->property("contentY").toDouble() - 400);
+    const double place = chat.list->property("contentY").toDouble();
+    chat.stream(80);
+    EXPECT_EQ(chat.list->property("contentY").toDouble(), place);
+    EXPECT_GT(chat.left(), 400);
+
+    chat.screen->press("To the end of the chat");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; })) << chat.left();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !chat.screen->named("To the end of the chat"); }));
+}
+
+TEST(ChatEntries, GoesToAnyEntry)
+{
+    LongChat chat;
+    for (const int entry : {3, 150, 40}) {
+        QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, entry), Q_ARG(QVariant, QVariant()));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply " + QString::number(entry)); })) << entry;
+        QTest::qWait(500);
+        QQuickItem *first = chat.screen->named("Reply " + QString::number(entry));
+        ASSERT_NE(first, nullptr) << entry;
+        EXPECT_NEAR(chat.list->mapFromItem(first, {0, 0}).y(), 54, 15) << entry;
+    }
+    QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, 90), Q_ARG(QVariant, 1));
+    QTest::qWait(500);
+    EXPECT_TRUE(chat.shows("Reply 90"));
+}

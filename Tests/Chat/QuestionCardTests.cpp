@@ -1,0 +1,75 @@
+#include "Chat/PendingQuestion.h"
+#include "Screen.h"
+
+#include <QStyleHints>
+
+static PendingApproval asking(const QStringList &choices, const QStringList &rules = {})
+{
+    PendingApproval pending{.id = QUuid::createUuid(),
+        .request = {.tool = "Terminal", .subject = "ls", .question = "Run a command?", .rules = rules, .agent = "@ada"}};
+    for (const QString &choice : choices)
+        pending.request.choices.append({.title = choice});
+    return pending;
+}
+
+// The card with a question in it, and what the user answers.
+struct Card {
+    explicit Card(const PendingApproval &pending) :
+        screen("Chat/QuestionCard", {{"pending", QVariant::fromValue(pending)}}, {600, 600}),
+        question(screen.window.rootObject()->findChild<PendingQuestion *>())
+    {
+        QObject::connect(question, &PendingQuestion::answered, question, [this](const QUuid &id, const ApprovalAnswer &answer) {
+            answers.append({id, answer});
+        });
+        rest();
+    }
+
+    // Until a press no longer belongs to a double click.
+    static void rest() { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); }
+
+    Screen screen;
+    PendingQuestion *question;
+    QList<std::pair<QUuid, ApprovalAnswer>> answers;
+};
+
+TEST(QuestionCard, AllowsWhatTheUserKept)
+{
+    const PendingApproval three = asking({"Draw", "Print", "Send"}), one = asking({"Draw"}, {"Terminal(ls)"});
+    Card card(three);
+    card.screen.press("Print");
+    card.screen.press("Allow 2 of 3");
+    ASSERT_EQ(card.answers.size(), 1);
+    EXPECT_TRUE(card.answers[0] == std::pair(three.id, ApprovalAnswer{ApprovalAnswer::Chosen{{0, 2}}}));
+
+    // The next question takes its place, with its own choices: all of them kept.
+    card.screen.window.rootObject()->setProperty("pending", QVariant::fromValue(one));
+    card.screen.press("Allow");
+    EXPECT_EQ(card.answers.size(), 1) << "the second press of a double click answered the next question";
+    card.rest();
+    card.screen.press("Allow");
+    ASSERT_EQ(card.answers.size(), 2);
+    EXPECT_TRUE(card.answers[1] == std::pair(one.id, ApprovalAnswer{ApprovalAnswer::Yes()}));
+    card.rest();
+    card.screen.press("Always allow");
+    ASSERT_EQ(card.answers.size(), 3);
+    EXPECT_TRUE(card.answers[2] == std::pair(one.id, ApprovalAnswer{ApprovalAnswer::Always{{"Terminal(ls)"}}}));
+}
+
+TEST(QuestionCard, LetsAllOfACommandBeRead)
+{
+    PendingApproval pending = asking({});
+    pending.request.subject = QString("line\n").repeated(20) + "rm -r ~";
+    pending.request.plain = "May I tidy up?";
+    Card card(pending);
+    EXPECT_EQ(card.screen.named(pending.request.subject), nullptr);
+    card.screen.press("Details");
+    QQuickItem *box = card.screen.named(pending.request.subject);
+    ASSERT_NE(box, nullptr);
+    EXPECT_LT(box->height(), 100);
+    const QPoint middle = box->mapToScene(box->boundingRect().center()).toPoint();
+    QWheelEvent turn(middle, card.screen.window.mapToGlobal(middle), {0, -2000}, {0, -2000}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+    QGuiApplication::sendEvent(&card.screen.window, &turn);
+    const QList<QQuickItem *> parts = box->childItems();
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return std::any_of(parts.begin(), parts.end(), [](QQuickItem *part) { return part->property("atYEnd").toBool(); }); }));
+}
