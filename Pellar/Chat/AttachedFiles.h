@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Platform/Observed.h"
+
+#include <QQuickItem>
+#include <QUrl>
+
+// The pictures and PDFs that go with a message while it is being written.
+class AttachedFiles : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    OBSERVED(QStringList, files)
+    OBSERVED(QString, trouble) // why the last refused file was refused
+
+public:
+    Q_INVOKABLE void attach(const QStringList &files);
+    Q_INVOKABLE void drop(const QList<QUrl> &dropped);
+    // Lets the user choose files, in front of the view's window.
+    Q_INVOKABLE void choose(QQuickItem *view);
+    Q_INVOKABLE void remove(const QString &file);
+    Q_INVOKABLE void clear();
+};

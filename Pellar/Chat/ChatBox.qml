@@ -1,0 +1,223 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Themes
+
+// Where a message is written and sent. It is as tall as the message needs:
+//
+//   ChatBox {
+//       width: parent.width
+//       placeholder: "Reply"; isBusy: chat.isBusy; canStop: true; returned: chat.unsent; dropped: dropped
+//       onSend: (text, files) => chat.send(text, files)
+//       onStop: chat.stop()
+//   }
+FocusScope {
+    id: box
+
+    required property string placeholder
+    property bool isBusy // a turn runs: nothing can be sent
+    property bool canStop
+    property string returned // a message that is given back; it never replaces what the user has begun
+    property bool canAttach: true
+    property int lines: 10 // more of them scroll
+    property DroppedFiles dropped // files that were dropped elsewhere; without it the box takes drops itself
+
+    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the buttons stand below the text
+    readonly property bool hasSomething: /\S/.test(area.text) || attached.files.length > 0
+
+    signal send(string text, var files)
+    signal stop()
+
+    function submit() {
+        Qt.inputMethod.commit()
+        if (!hasSomething || isBusy)
+            return
+        const text = area.text.trim(), files = attached.files
+        area.text = ""
+        attached.clear()
+        area.forceActiveFocus()
+        send(text, files)
+    }
+
+    function startNewLine() {
+        area.remove(area.selectionStart, area.selectionEnd)
+        area.insert(area.cursorPosition, "\n")
+    }
+
+    // Whether the key was one for the box and not for its text.
+    function answer(event: var): bool {
+        switch (event.key) {
+        case Qt.Key_Return:
+        case Qt.Key_Enter:
+            if (event.modifiers & Qt.ShiftModifier)
+                startNewLine()
+            else if (area.preeditText !== "")
+                Qt.inputMethod.commit()
+            else
+                submit()
+            return true
+        case Qt.Key_Tab:
+            area.nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
+            return true
+        }
+        return false
+    }
+
+    readonly property bool isInFront: enabled && visible && Window.active
+    onIsInFrontChanged: if (isInFront) area.forceActiveFocus()
+    onReturnedChanged: if (returned !== "" && area.text === "") {
+        area.text = returned
+        area.cursorPosition = area.length
+    }
+
+    implicitWidth: 400
+    implicitHeight: column.height + 20
+
+    AttachedFiles { id: attached }
+    Connections {
+        target: box.dropped
+        enabled: box.canAttach
+        function onNumberChanged() {
+            attached.attach(box.dropped.files)
+            area.forceActiveFocus()
+        }
+    }
+    Shortcut { sequence: "Ctrl+."; enabled: box.isBusy && box.canStop && box.visible; onActivated: box.stop() }
+
+    Column {
+        id: column
+        x: 10
+        y: 10
+        width: parent.width - 20
+        spacing: 4
+
+        Item {
+            id: frame
+
+            readonly property real small: width - (box.canAttach ? 44 : 16) - 98 // the text's width beside the buttons
+            property real below: box.isStacked ? 46 : 12
+            Behavior on below { Spring { response: Motion.small } }
+
+            width: parent.width
+            height: Math.max(44, field.y + field.height + below)
+
+            Plate {
+                anchors.fill: parent
+                radius: 22
+                fill: Theme.glass
+                shadow: Qt.rgba(0, 0, 0, Theme.isLight ? 0.07 : 0.28)
+                shadowRadius: 3
+                shadowY: 1.5
+            }
+            Plate {
+                readonly property real tint: Theme.isLight ? 0.1 : 0.12
+                anchors.fill: parent
+                radius: 22
+                isDiagonal: true
+                fill: Theme.ramp(Qt.alpha(Theme.accent, tint), Qt.alpha(Theme.accent, tint / 4))
+                innerLine: Theme.bevelLine
+                line: Theme.rimLine
+            }
+            TapHandler { onTapped: area.forceActiveFocus() }
+            DropArea {
+                anchors.fill: parent
+                enabled: box.canAttach && !box.dropped
+                keys: ["text/uri-list"]
+                onDropped: drop => {
+                    attached.drop(drop.urls)
+                    drop.accept(Qt.CopyAction)
+                }
+            }
+
+            // Measured at the small form's width whatever the form is, or the box would flicker between two of them.
+            Words {
+                id: measure
+                width: frame.small
+                text: area.text + (area.text === "" || area.text.endsWith("\n") ? " " : "")
+                font: area.font
+                wrapMode: Text.Wrap
+                visible: false
+            }
+
+            ListView {
+                id: chips
+                anchors { left: parent.left; right: parent.right; leftMargin: 12; rightMargin: 12 }
+                y: 10
+                height: 26
+                visible: count > 0
+                orientation: ListView.Horizontal
+                boundsBehavior: Flickable.StopAtBounds
+                clip: true
+                spacing: 6
+                model: attached.files
+                delegate: AttachedChip {
+                    required property string modelData
+                    file: modelData
+                    onRemoved: attached.remove(modelData)
+                }
+            }
+
+            Flickable {
+                id: field
+                x: box.isStacked || !box.canAttach ? 16 : 44
+                y: 12 + (chips.visible ? 36 : 0)
+                width: box.isStacked ? parent.width - 32 : frame.small
+                height: Math.min(area.contentHeight, area.contentHeight / area.lineCount * box.lines)
+                clip: true
+                boundsBehavior: Flickable.StopAtBounds
+                T.ScrollBar.vertical: ScrollBar { }
+
+                T.TextArea.flickable: T.TextArea {
+                    id: area
+                    focus: true
+                    wrapMode: TextEdit.Wrap
+                    textFormat: TextEdit.PlainText
+                    font { family: Qt.application.font.family; pixelSize: 15 }
+                    color: Theme.ink
+                    selectionColor: Qt.alpha(Theme.accent, 0.35)
+                    selectedTextColor: Theme.ink
+                    selectByMouse: true
+                    Accessible.name: box.placeholder
+                    Keys.onPressed: event => event.accepted = box.answer(event)
+
+                    Words {
+                        anchors.fill: parent
+                        text: box.placeholder
+                        font: area.font
+                        color: Theme.tertiary
+                        visible: area.length === 0 && area.preeditText === ""
+                    }
+                    TextMenu { editor: area }
+                }
+            }
+
+            BoxButton {
+                anchors { left: parent.left; bottom: parent.bottom; margins: 6 }
+                visible: box.canAttach
+                symbol: "plus"
+                help: "Attach images or PDFs"
+                onClicked: attached.choose(box)
+            }
+            RoundButton {
+                readonly property bool stops: box.isBusy && box.canStop
+                anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
+                symbol: stops ? "stop.fill" : "arrow.up"
+                help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (Return)" : "Type something to send"
+                isGrey: !stops && !box.hasSomething
+                enabled: stops || box.hasSomething && !box.isBusy
+                onClicked: stops ? box.stop() : box.submit()
+            }
+        }
+
+        Words {
+            x: 14
+            width: parent.width - 28
+            visible: text !== ""
+            text: attached.trouble
+            font.pixelSize: Theme.caption
+            color: Theme.secondary
+            wrapMode: Text.Wrap
+        }
+    }
+}

@@ -1,0 +1,74 @@
+#include "Chat/ChatDrop.h"
+#include "Screen.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+static QString fileAt(const QTemporaryDir &folder, const QString &name)
+{
+    QFile file(folder.filePath(name));
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("some");
+    return file.fileName();
+}
+
+struct ChatBox {
+    ChatBox()
+    {
+        screen.window.requestActivate();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&screen.window));
+    }
+    QObject *view() { return screen.window.rootObject(); }
+    QString text() { return screen.named("Reply")->property("text").toString(); }
+
+    DroppedFiles dropped;
+    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}}};
+    QSignalSpy sent{view(), SIGNAL(send(QString, QVariant))};
+};
+
+TEST(ChatBox, SendsWhatIsTypedOnSeveralLines)
+{
+    ChatBox box;
+    box.screen.type(" \n");
+    EXPECT_TRUE(box.sent.isEmpty());
+    box.screen.type("onetwo");
+    for (int step = 0; step < 3; ++step)
+        QTest::keyClick(&box.screen.window, Qt::Key_Left);
+    QTest::keyClick(&box.screen.window, Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_TRUE(box.view()->property("isStacked").toBool());
+    box.screen.type("and \n");
+    ASSERT_EQ(box.sent.size(), 1);
+    EXPECT_EQ(box.sent[0][0], "one\nand two");
+    EXPECT_EQ(box.text(), "");
+    EXPECT_FALSE(box.view()->property("isStacked").toBool());
+}
+
+TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
+{
+    const QTemporaryDir folder;
+    const QString picture = fileAt(folder, "a.png"), paper = fileAt(folder, "b.PDF"), notes = fileAt(folder, "notes.txt");
+    ChatBox box;
+    box.dropped.take({picture, notes, paper, picture});
+    EXPECT_TRUE(box.screen.named("a.png") && box.screen.named("b.PDF") && !box.screen.named("notes.txt"));
+    EXPECT_TRUE(box.screen.named(notes + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
+    box.screen.press("Don't attach this");
+    box.screen.press("Send (Return)");
+    ASSERT_EQ(box.sent.size(), 1);
+    EXPECT_EQ(box.sent[0][0], "");
+    EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{paper});
+}
+
+TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
+{
+    ChatBox box;
+    QSignalSpy stopped(box.view(), SIGNAL(stop()));
+    box.screen.type("next\n"); // sent
+    box.view()->setProperty("isBusy", true);
+    box.screen.type("later\n");
+    box.view()->setProperty("returned", "next");
+    EXPECT_EQ(box.text(), "later");
+    EXPECT_EQ(box.sent.size(), 1);
+    box.screen.press("Stop (Ctrl+.)");
+    QTest::keyClick(&box.screen.window, Qt::Key_Period, Qt::ControlModifier);
+    EXPECT_EQ(stopped.size(), 2);
+}
