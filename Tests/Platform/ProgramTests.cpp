@@ -1,3 +1,4 @@
+#include "Platform/ChildProgram.h"
 #include "Platform/Failure.h"
 #include "Platform/Program.h"
 

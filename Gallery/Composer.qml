@@ -1,0 +1,25 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Themes
+
+// The box where messages are written, from empty to full.
+Item {
+    width: 620
+    height: 620
+
+    ThemeBackground { anchors.fill: parent }
+    Column {
+        anchors { fill: parent; margins: 20 }
+        ChatBox { width: parent.width; placeholder: "Reply" }
+        ChatBox { width: parent.width; placeholder: "Reply"; returned: "Could you look at the budget?" }
+        ChatBox { width: parent.width; placeholder: "Reply"; isBusy: true; canStop: true }
+        ChatBox {
+            width: parent.width
+            placeholder: "Reply"
+            dropped: DroppedFiles { id: files }
+            returned: "Here are the drawings that I spoke of. The second one isn't finished: the roof is missing, and so is the garden."
+            Component.onCompleted: files.take([":/Pellar/Themes/Symbols/symbols.tsv"])
+        }
+        ChatBox { width: parent.width; placeholder: "Reply"; lines: 3; returned: "one\ntwo\nthree\nfour\nfive" }
+    }
+}
