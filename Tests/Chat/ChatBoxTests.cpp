@@ -12,18 +12,6 @@ static QString fileAt(const QTemporaryDir &folder, const QString &name)
     return file.fileName();
 }
 
-<<<<<<< HEAD
-struct ChatBox : Screen {
-    ChatBox() : Screen("Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}})
-    {
-        window.requestActivate();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
-    }
-    QString text() { return named("Reply")->property("text").toString(); }
-
-    DroppedFiles dropped;
-    QSignalSpy sent{window.rootObject(), SIGNAL(send(QString, QVariant))};
-=======
 struct ChatBox {
     ChatBox()
     {
@@ -36,26 +24,11 @@ struct ChatBox {
     DroppedFiles dropped;
     Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}}};
     QSignalSpy sent{view(), SIGNAL(send(QString, QVariant))};
->>>>>>> composer
 };
 
 TEST(ChatBox, SendsWhatIsTypedOnSeveralLines)
 {
     ChatBox box;
-<<<<<<< HEAD
-    box.type(" \n");
-    EXPECT_TRUE(box.sent.isEmpty());
-    box.type("onetwo");
-    for (int step = 0; step < 3; ++step)
-        QTest::keyClick(&box.window, Qt::Key_Left);
-    QTest::keyClick(&box.window, Qt::Key_Return, Qt::ShiftModifier);
-    EXPECT_TRUE(box.window.rootObject()->property("isStacked").toBool());
-    box.type("and \n");
-    ASSERT_EQ(box.sent.size(), 1);
-    EXPECT_EQ(box.sent[0][0], "one\nand two");
-    EXPECT_EQ(box.text(), "");
-    EXPECT_FALSE(box.window.rootObject()->property("isStacked").toBool());
-=======
     box.screen.type(" \n");
     EXPECT_TRUE(box.sent.isEmpty());
     box.screen.type("onetwo");
@@ -68,7 +41,6 @@ TEST(ChatBox, SendsWhatIsTypedOnSeveralLines)
     EXPECT_EQ(box.sent[0][0], "one\nand two");
     EXPECT_EQ(box.text(), "");
     EXPECT_FALSE(box.view()->property("isStacked").toBool());
->>>>>>> composer
 }
 
 TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
@@ -77,17 +49,10 @@ TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
     const QString picture = fileAt(folder, "a.png"), paper = fileAt(folder, "b.PDF"), notes = fileAt(folder, "notes.txt");
     ChatBox box;
     box.dropped.take({picture, notes, paper, picture});
-<<<<<<< HEAD
-    EXPECT_TRUE(box.named("a.png") && box.named("b.PDF") && !box.named("notes.txt"));
-    EXPECT_TRUE(box.named(notes + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
-    box.press("Don't attach this");
-    box.press("Send (Return)");
-=======
     EXPECT_TRUE(box.screen.named("a.png") && box.screen.named("b.PDF") && !box.screen.named("notes.txt"));
     EXPECT_TRUE(box.screen.named(notes + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
     box.screen.press("Don't attach this");
     box.screen.press("Send (Return)");
->>>>>>> composer
     ASSERT_EQ(box.sent.size(), 1);
     EXPECT_EQ(box.sent[0][0], "");
     EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{paper});
@@ -96,17 +61,6 @@ TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
 TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
 {
     ChatBox box;
-<<<<<<< HEAD
-    QSignalSpy stopped(box.window.rootObject(), SIGNAL(stop()));
-    box.type("next\n"); // sent
-    box.window.rootObject()->setProperty("isBusy", true);
-    box.type("later\n");
-    box.window.rootObject()->setProperty("returned", "next");
-    EXPECT_EQ(box.text(), "later");
-    EXPECT_EQ(box.sent.size(), 1);
-    box.press("Stop (Ctrl+.)");
-    QTest::keyClick(&box.window, Qt::Key_Period, Qt::ControlModifier);
-=======
     QSignalSpy stopped(box.view(), SIGNAL(stop()));
     box.screen.type("next\n"); // sent
     box.view()->setProperty("isBusy", true);
@@ -116,6 +70,5 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     EXPECT_EQ(box.sent.size(), 1);
     box.screen.press("Stop (Ctrl+.)");
     QTest::keyClick(&box.screen.window, Qt::Key_Period, Qt::ControlModifier);
->>>>>>> composer
     EXPECT_EQ(stopped.size(), 2);
 }
