@@ -9,6 +9,7 @@ import Pellar.Themes
 //   ChatBox {
 //       width: parent.width
 //       placeholder: "Reply"; isBusy: chat.isBusy; canStop: true; returned: chat.unsent; dropped: dropped
+//       commands: () => chat.slashItems()
 //       onSend: (text, files) => chat.send(text, files)
 //       onStop: chat.stop()
 //   }
@@ -21,6 +22,7 @@ FocusScope {
     property string returned // a message that is given back; it never replaces what the user has begun
     property bool canAttach: true
     property int lines: 10 // more of them scroll
+    property var commands // gives what can follow a "/"; without it no menu opens
     property DroppedFiles dropped // files that were dropped elsewhere; without it the box takes drops itself
 
     readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the buttons stand below the text
@@ -31,6 +33,10 @@ FocusScope {
 
     function submit() {
         Qt.inputMethod.commit()
+        if (slash.count > 0) {
+            complete()
+            return
+        }
         if (!hasSomething || isBusy)
             return
         const text = area.text.trim(), files = attached.files
@@ -38,6 +44,12 @@ FocusScope {
         attached.clear()
         area.forceActiveFocus()
         send(text, files)
+    }
+
+    function complete() {
+        area.text = "/" + slash.litItem.name + " "
+        area.cursorPosition = area.length
+        area.forceActiveFocus()
     }
 
     function startNewLine() {
@@ -57,8 +69,15 @@ FocusScope {
             else
                 submit()
             return true
+        case Qt.Key_Up:
+        case Qt.Key_Down:
+            slash.move(event.key === Qt.Key_Up ? -1 : 1)
+            return slash.count > 0
         case Qt.Key_Tab:
-            area.nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
+            if (slash.count > 0)
+                complete()
+            else
+                area.nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
             return true
         }
         return false
@@ -75,6 +94,7 @@ FocusScope {
     implicitHeight: column.height + 20
 
     AttachedFiles { id: attached }
+    SlashChoice { id: slash; commands: box.commands; text: area.text }
     Connections {
         target: box.dropped
         enabled: box.canAttach
@@ -208,6 +228,13 @@ FocusScope {
                 enabled: stops || box.hasSomething && !box.isBusy
                 onClicked: stops ? box.stop() : box.submit()
             }
+            SlashMenuView {
+                y: -8 - height
+                width: parent.width
+                choice: slash
+                onChosen: box.complete()
+            }
+            KeyAnswer { key: Qt.Key_Escape; enabled: slash.count > 0; onPressed: slash.putAway() }
         }
 
         Words {

@@ -14,7 +14,9 @@ public:
     FIELD(QString, hint) // what to type after the name; may be empty
     FIELD(Kind, kind)
     Q_PROPERTY(QString example READ example)
+    Q_PROPERTY(QString symbol READ symbol)
 public:
+    QString symbol() const { return kind == Skill ? "text.book.closed" : "arrow.triangle.branch"; }
     QString example() const; // "/breakout <what the thread is for>"
     bool operator==(const SlashItem &) const = default;
 };

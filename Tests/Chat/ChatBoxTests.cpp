@@ -1,4 +1,5 @@
 #include "Chat/ChatDrop.h"
+#include "Chat/SlashMenu.h"
 #include "Screen.h"
 
 #include <QSignalSpy>
@@ -22,7 +23,7 @@ struct ChatBox {
     QString text() { return screen.named("Reply")->property("text").toString(); }
 
     DroppedFiles dropped;
-    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}}};
+    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}}, {600, 320}};
     QSignalSpy sent{view(), SIGNAL(send(QString, QVariant))};
 };
 
@@ -72,3 +73,46 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     QTest::keyClick(&box.screen.window, Qt::Key_Period, Qt::ControlModifier);
     EXPECT_EQ(stopped.size(), 2);
 }
+
+// What a chat offers after a "/".
+class Commands : public QObject {
+    Q_OBJECT
+
+public:
+    Q_INVOKABLE QList<SlashItem> all()
+    {
+        ++asked;
+        return {{.name = "breakout", .detail = "Move this to a thread", .hint = "Its topic"}, {.name = "review", .kind = SlashItem::Skill}};
+    }
+    int asked = 0;
+};
+
+TEST(ChatBox, CompletesACommandBeforeItSendsIt)
+{
+    ChatBox box;
+    Commands commands;
+    QQmlEngine &engine = box.screen.engine;
+    QQmlEngine::setObjectOwnership(&commands, QQmlEngine::CppOwnership);
+    const QJSValue give = engine.evaluate("commands => () => commands.all()").call({engine.newQObject(&commands)});
+    box.view()->setProperty("commands", QVariant::fromValue(give));
+
+    box.screen.type("/");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return box.screen.named("review") && box.screen.named("/breakout <its topic>"); }));
+    QTest::keyClick(&box.screen.window, Qt::Key_Up); // from the first to the last
+    box.screen.type("\n");
+    EXPECT_EQ(box.text(), "/review ");
+    EXPECT_EQ(commands.asked, 1);
+    box.screen.type("this\n");
+    ASSERT_EQ(box.sent.size(), 1);
+    EXPECT_EQ(box.sent[0][0], "/review this");
+
+    box.screen.type("/br");
+    QTest::keyClick(&box.screen.window, Qt::Key_Escape);
+    box.screen.type("\n");
+    ASSERT_EQ(box.sent.size(), 2);
+    EXPECT_EQ(box.sent[1][0], "/br");
+    box.screen.type("/br\t");
+    EXPECT_EQ(box.text(), "/breakout ");
+}
+
+#include "ChatBoxTests.moc"
