@@ -200,6 +200,7 @@ FocusScope {
                     selectByMouse: true
                     Accessible.name: box.placeholder
                     Keys.onPressed: event => event.accepted = box.answer(event)
+                    Component.onCompleted: cursorPosition = length
 
                     Words {
                         anchors.fill: parent
