@@ -168,6 +168,16 @@ TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
     }
 }
 
+TEST(Anthropic, IsSentNoEmptyTextWithAFileAlone)
+{
+    const Vendor vendor("anthropic", [](const auto &, auto &client) { client.reply(400); });
+    const auto chat = vendor.chat();
+    chat->send("", {{"~/a.png", Attachment::Kind::Image, "image/png", "PNG"}}, ignore);
+    const Json content = chat->history().first()["content"];
+    ASSERT_EQ(content.size(), 2);
+    EXPECT_EQ(content[1]["type"], "image");
+}
+
 // A message of Anthropic's with one finished text and one that never ended.
 static QByteArray message(const QString &text, const char *stopReason)
 {

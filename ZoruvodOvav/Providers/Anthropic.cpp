@@ -201,7 +201,8 @@ static Json promptMessage(const QString &prompt, const QList<Attachment> &attach
         content.push_back(Json{{"type", "text"}, {"text", Vendors::caption(attachment)}});
         content.push_back(fileBlock(attachment, attachment.kind == Attachment::Kind::PDF ? "document" : "image"));
     }
-    content.push_back(Json{{"type", "text"}, {"text", prompt}});
+    if (!prompt.isEmpty()) // an empty text is refused
+        content.push_back(Json{{"type", "text"}, {"text", prompt}});
     return {{"role", "user"}, {"content", content}};
 }
 
