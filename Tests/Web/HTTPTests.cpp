@@ -99,6 +99,15 @@ TEST(HTTP, TakesNoKeyToAnotherServer)
         EXPECT_TRUE(request.method == "GET" && request.body.isEmpty() && !request.headers.contains("x-api-key"));
 }
 
+TEST(HTTP, FollowsARedirectWhateverBecameOfItsBody)
+{
+    const LocalServer server([](const auto &request, auto &client) {
+        request.target == "/" ? client.send("HTTP/1.1 302 Found\r\nLocation: /there\r\nContent-Length: 5\r\n\r\nMoved")
+                              : client.reply(200, "1234");
+    });
+    EXPECT_EQ(HTTP::session().send({.url = server.url(), .sizeLimit = 4}).body, "1234");
+}
+
 TEST(HTTP, ReadsPagesOfOneSiteOutsideTheLocalNetwork)
 {
     // It stands in for the internet: as a proxy it is asked for any address.

@@ -37,7 +37,9 @@ TEST(PagePicture, ShowsThePageThatItsScriptsBuilt)
     const PagePicture::Result result = awaited([&] {
         PagePicture picture(800, server.url(), true);
         return picture.take(server.url(),
-            "await new Promise(done => setTimeout(done, 50)); return {divs: document.querySelectorAll('div').length}", {}, 30s);
+            "location.hash = 'more'; await new Promise(done => setTimeout(done, 50)); return {divs: "
+            "document.querySelectorAll('div').length}",
+            {}, 30s);
     });
     EXPECT_EQ(result.title, "Garden");
     EXPECT_EQ(result.status, 200);
@@ -49,13 +51,13 @@ TEST(PagePicture, ShowsThePageThatItsScriptsBuilt)
     EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.4), Qt::green) && isNear(colourAt(result, 1, 1), Qt::blue));
 }
 
-TEST(PagePicture, PicturesAnErrorPageWhoseScriptNeverEnds)
+TEST(PagePicture, PicturesTheErrorPageThatAScriptWentTo)
 {
-    const LocalServer server = pages({});
+    const LocalServer server = pages({{"/", "Here."}});
     const PagePicture::Result result = awaited([&] {
         PagePicture picture(10, server.url(), false);
         picture.scriptTimeout = 1s;
-        return picture.take(server.url(), "await new Promise(() => {})", QRectF(0.5, 0, 0.5, 0.5), 30s);
+        return picture.take(server.url(), "location = '/gone'; await new Promise(() => {})", QRectF(0.5, 0, 0.5, 0.5), 30s);
     });
     EXPECT_EQ(result.scriptProblem,
         "The script didn't finish in 1 seconds. If it sent the page to another address (a link, a form posted the plain way), it ended "

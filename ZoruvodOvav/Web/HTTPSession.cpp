@@ -147,6 +147,7 @@ struct HTTPExchange::Transfer {
         response = {};
         response.url = request.url;
         received.clear();
+        failure.reset(); // a redirect's own body may have broken off
         receivedInAll = sent = 0;
         isAnswered = isOver = false;
         setOptions();

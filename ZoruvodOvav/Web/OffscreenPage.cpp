@@ -75,6 +75,11 @@ static std::shared_ptr<QWebEngineProfile> profileOf(const OffscreenPage::Setting
     return store;
 }
 
+static bool hasHTTPStatus(const QWebEngineLoadingInfo &info)
+{
+    return info.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
+}
+
 // All of this lives on the main thread.
 struct OffscreenPage::View {
     explicit View(const Settings &settings) : profile(profileOf(settings)), page(profile.get(), settings.mayOpen)
@@ -88,7 +93,11 @@ struct OffscreenPage::View {
         insert(settings.scriptAtStart, QWebEngineScript::DocumentCreation);
         insert(settings.scriptAtEnd, QWebEngineScript::DocumentReady);
         QObject::connect(&page, &QWebEnginePage::loadingChanged, &page, [this](const QWebEngineLoadingInfo &info) {
-            if (info.status() != QWebEngineLoadingInfo::LoadStartedStatus && loaded)
+            if (info.status() == QWebEngineLoadingInfo::LoadStartedStatus)
+                return;
+            if (hasHTTPStatus(info) && info.url().scheme().startsWith("http"))
+                status = info.errorCode();
+            if (loaded)
                 std::exchange(loaded, {})(info);
         });
 
@@ -109,6 +118,7 @@ struct OffscreenPage::View {
     }
 
     std::function<void(const QWebEngineLoadingInfo &)> loaded; // who waits for the page
+    int status = 0;
     const std::shared_ptr<QWebEngineProfile> profile;
     SilentPage page;
     std::unique_ptr<SilentPage> tools; // the engine's developer tools, which alone can make one page dark
@@ -149,11 +159,14 @@ bool OffscreenPage::load(const QUrl &url, std::chrono::milliseconds limit)
         BootClock::now() + limit);
     if (!info)
         return false;
-    const bool hasStatus = info->errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
-    if (info->status() != QWebEngineLoadingInfo::LoadSucceededStatus && !hasStatus)
+    if (info->status() != QWebEngineLoadingInfo::LoadSucceededStatus && !hasHTTPStatus(*info))
         throw Failure("The page couldn't be loaded (" + info->errorString().remove("net::") + ").");
-    status_ = hasStatus && info->url().scheme().startsWith("http") ? info->errorCode() : 0;
     return true;
+}
+
+int OffscreenPage::status() const
+{
+    return MainThread::get([view = view_] { return view->status; });
 }
 
 std::optional<QVariant> OffscreenPage::evaluate(const QString &script, World world, BootClock::time_point limit) const

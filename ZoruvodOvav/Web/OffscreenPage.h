@@ -26,7 +26,8 @@ public:
 
     // False when the time is up before the page has loaded. Fails when it can't be loaded; a page that comes with an HTTP error is one.
     bool load(const QUrl &url, std::chrono::milliseconds limit);
-    int status() const { return status_; } // of the page itself; 0 when it didn't come over HTTP
+    // Of the last page that it went to, by itself too; 0 when none came over HTTP.
+    int status() const;
 
     // The value of an expression; invalid when it fails. It works in a page whose own scripts don't run, too.
     QVariant evaluate(const QString &expression) const;
@@ -59,5 +60,4 @@ private:
     std::shared_ptr<View> view_;
     const World world_;
     QSize size_;
-    int status_ = 0;
 };
