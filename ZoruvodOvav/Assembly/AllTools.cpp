@@ -1,6 +1,11 @@
 #include "Assembly/AllTools.h"
 
+#include "AgentTools/AskAgentTool.h"
+#include "AgentTools/CreateAgentTool.h"
+#include "AgentTools/SearchChatTool.h"
+#include "AgentTools/SendDronesTool.h"
 #include "AgentTools/SkillTool.h"
+#include "AgentTools/TellMainChatTool.h"
 #include "FileTools/EditFileTool.h"
 #include "FileTools/FindFilesTool.h"
 #include "FileTools/ReadFileTool.h"
@@ -19,5 +24,5 @@ static Tools::List each()
 Tools::List allTools()
 {
     return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, FindFilesTool,
-        SearchTextTool>();
+        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchChatTool, TellMainChatTool>();
 }

@@ -1,0 +1,120 @@
+#include "AgentTools/CreateAgentTool.h"
+
+#include "Providers/AddedModels.h"
+#include "Providers/Providers.h"
+#include "Records/ProjectMembership.h"
+#include "Sessions/OutsideHooks.h"
+#include "Tools/TaskTools.h"
+
+#include <QFileInfo>
+
+const ToolDefinition &CreateAgentTool::definition() const
+{
+    static const ToolDefinition definition{.name = "create_agent",
+        .description = "Make a new agent for the project this session is in, when a task needs a kind of help no one of its members gives: "
+                       "a specialist with its own role and instructions. It belongs to this project and becomes a member, so tasks can be "
+                       "planned for it and handed to it. Use the members you have when they fit; the user is asked before an agent is "
+                       "made. Write its instructions as you'd brief a new colleague: how to work, what good looks like, what to leave "
+                       "alone. In a project with a lead, only the lead makes agents.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"name": {"type": "string", "description": "Its name for people, e.g. Mina"},
+"handle": {"type": "string", "description": "Lowercase letters, numbers and single hyphens, e.g. mina; empty to make it from the name"},
+"role": {"type": "string", "description": "Who it is, in a few words, like a job title: Menu Writer"},
+"description": {"type": "string", "description": "When to come to it, in a line: Use for …"},
+"instructions": {"type": "string", "description": "How it works: its brief, in Markdown"},
+"part": {"type": "string", "description": "Its part in this project, in a few words"},
+"model": {"type": "string", "description": "The model it thinks with, e.g. anthropic/claude-sonnet-5-5; empty for the same as yours"}
+}, "required": ["name", "handle", "role", "description", "instructions", "part", "model"], "additionalProperties": false})json",
+        .strict = true};
+    return definition;
+}
+
+static QString handleIn(const Json &fields)
+{
+    QString handle = TaskTools::text(fields, "handle").toLower();
+    while (handle.startsWith('@'))
+        handle.remove(0, 1);
+    return handle.isEmpty() ? Agents::handle(TaskTools::text(fields, "name")) : handle;
+}
+
+static std::optional<Model> brainIn(const Json &fields, const ToolContext &context)
+{
+    if (const QString named = TaskTools::text(fields, "model"); !named.isEmpty())
+        return Providers::model(named);
+    if (const std::optional<Model> usual = AddedModels::defaultChat(context.models.value_or(AddedModels::file())))
+        return usual;
+    return context.model ? context.model : context.agent.brain();
+}
+
+static QString withNote(const QString &text, const QString &joint, const QString &note)
+{
+    return note.isEmpty() ? text : text + joint + note;
+}
+
+std::optional<PermissionRequest> CreateAgentTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    if (!context.project)
+        return {};
+    const Json fields = TaskTools::object(input);
+    const QString handle = handleIn(fields), subject = "create @" + handle, project = context.project->name;
+    const std::optional<Model> brain = brainIn(fields, context);
+    QStringList lines{
+        withNote(TaskTools::text(fields, "name") + " (@" + handle + ')', " · ", TaskTools::text(fields, "role")),
+        TaskTools::text(fields, "description"),
+        "Brain: " + (brain ? brain->name : TaskTools::text(fields, "model")),
+        withNote("Belongs to " + project, ": ", TaskTools::text(fields, "part")),
+    };
+    lines.removeAll("");
+    lines << "" << TaskTools::text(fields, "instructions");
+    return PermissionRequest{.tool = "Agent",
+        .subject = subject,
+        .actions = {{{subject}}},
+        .question = "Make this agent for " + project + '?',
+        .preview = lines.join('\n')};
+}
+
+QString CreateAgentTool::summary(const QString &input) const
+{
+    const Json fields = TaskTools::object(input);
+    return withNote('@' + handleIn(fields), " · ", TaskTools::text(fields, "role"));
+}
+
+ToolOutput CreateAgentTool::run(const QString &input, const ToolContext &context) const
+{
+    if (!context.project)
+        return ToolOutput::refused("Agents are made for projects here, and this session isn't in one.", "Not in a project");
+    const Project project =
+        Projects::named(context.project->handle, QFileInfo(context.project->ownFolder()).path()).value_or(*context.project);
+    if (const std::optional<ToolOutput> refusal = TaskTools::onlyTheLead(project, context, "makes its agents"))
+        return *refusal;
+
+    const Json fields = TaskTools::object(input);
+    const QString name = TaskTools::text(fields, "name"), handle = handleIn(fields), part = TaskTools::text(fields, "part");
+    if (name.isEmpty() || !Agents::isValid(handle))
+        return ToolOutput::refused(
+            "An agent needs a name, and a handle of lowercase letters, numbers and single hyphens, starting with a letter.",
+            "Not a valid name or handle");
+    const std::optional<Model> brain = brainIn(fields, context);
+    if (!brain) {
+        QStringList models;
+        for (const Model &model : Providers::models())
+            models.append(model.reference());
+        return ToolOutput::refused(
+            TaskTools::text(fields, "model") + " isn't a model the harness has. The models: " + models.join(", ") + '.', "No such model");
+    }
+
+    const Agent agent = Agents::create({.name = name,
+                                           .handle = handle,
+                                           .role = TaskTools::text(fields, "role"),
+                                           .description = TaskTools::text(fields, "description"),
+                                           .brain = *brain,
+                                           .projects = {project.handle},
+                                           .instructions = TaskTools::text(fields, "instructions")},
+        Agents::folder(), Hooks::recordEvents(context));
+    Projects::addMember(agent.handle, part, project, Agents::folder());
+    return {.text = "Made " + agent.labelWithRole() + ". It belongs to " + project.name + " and is a member" +
+            (part.isEmpty() ? "" : " (" + part + ')') + ". Plan tasks for @" + agent.handle +
+            " with plan_tasks and hand them out with assign_tasks. Its settings and instructions are in " +
+            PathPattern::abbreviated(agent.file.value_or("")) + '.',
+        .summary = "Made " + agent.label()};
+}

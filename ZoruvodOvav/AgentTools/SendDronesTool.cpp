@@ -1,0 +1,49 @@
+#include "AgentTools/SendDronesTool.h"
+
+#include "Platform/Text.h"
+#include "Sessions/Drones.h"
+#include "Tools/TaskTools.h"
+
+static constexpr qsizetype mostTasks = 10;
+
+const ToolDefinition &SendDronesTool::definition() const
+{
+    static const ToolDefinition definition{.name = "send_drones",
+        .description = "Send drones: short-lived helpers that each do one task, all at the same time, and report back. Use it for several "
+                       "independent lookups, such as reading 6 pages or searching for 4 things: they take about as long as one, and the "
+                       "pages stay out of this conversation. Each drone can search the web, read web pages and read files, nothing else, "
+                       "and knows only its task: make each one complete and specific (what to find, where, and what to report). At most 10 "
+                       "tasks. The user may need to approve reading web pages, once for the batch, and may say no.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"tasks": {"type": "array", "items": {"type": "string"}, "description": "One task per drone, each complete on its own"}
+}, "required": ["tasks"], "additionalProperties": false})json",
+        .strict = true};
+    return definition;
+}
+
+static QStringList tasksIn(const QString &input)
+{
+    return JsonObject::texts(TaskTools::object(input), "tasks").value_or(QStringList());
+}
+
+QString SendDronesTool::summary(const QString &input) const
+{
+    return Text::counted(tasksIn(input).size(), "task");
+}
+
+ToolOutput SendDronesTool::run(const QString &input, const ToolContext &context) const
+{
+    QStringList tasks = tasksIn(input);
+    tasks.removeIf([](const QString &task) { return task.trimmed().isEmpty(); });
+    if (tasks.isEmpty() || tasks.size() > mostTasks)
+        return ToolOutput::refused(QString("Send between 1 and %1 tasks; split a longer list into several sends.").arg(mostTasks),
+            QString("%1 tasks: too many or none").arg(tasks.size()));
+
+    const QList<Drones::Report> reports = Drones::send(tasks, context);
+    QStringList blocks;
+    for (qsizetype at = 0; at < reports.size(); ++at)
+        blocks.append("## Drone " + QString::number(at + 1) + "\n\nTask: " + tasks[at] + "\n\n" + reports[at].text);
+    const qsizetype succeeded = std::ranges::count(reports, true, &Drones::Report::succeeded);
+    return {
+        .text = blocks.join("\n\n"), .summary = QString("%1 of %2 reported").arg(succeeded).arg(tasks.size()), .succeeded = succeeded > 0};
+}

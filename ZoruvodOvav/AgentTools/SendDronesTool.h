@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Has short-lived helpers look several things up at the same time.
+class SendDronesTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Drones"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
+};

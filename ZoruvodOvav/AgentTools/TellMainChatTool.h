@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Leaves a report for the agent's main chat.
+class TellMainChatTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Report"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

@@ -1,0 +1,21 @@
+#include "Tools/TaskTools.h"
+
+Json TaskTools::object(const QString &input)
+{
+    const std::optional<Json> object = JsonText::read(input.toUtf8());
+    return object && object->is_object() ? *object : Json::object();
+}
+
+QString TaskTools::text(const Json &object, const char *name)
+{
+    return JsonObject::text(object, name).value_or("").trimmed();
+}
+
+std::optional<ToolOutput> TaskTools::onlyTheLead(const Project &project, const ToolContext &context, const QString &does)
+{
+    if (project.lead.isEmpty() || context.agent.isDefault() || context.agent.handle == project.lead)
+        return {};
+    return ToolOutput::refused(
+        project.name + " has a lead, @" + project.lead + ", who " + does + ". Tell them what's needed, or do your own tasks.",
+        "Only the lead does that");
+}

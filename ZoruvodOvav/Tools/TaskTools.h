@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Platform/Json.h"
+#include "Tools/ToolContext.h"
+#include "Tools/ToolOutput.h"
+
+// What tools share that work on a project and its tasks.
+namespace TaskTools {
+
+// The members of a call's input; none when it can't be read.
+Json object(const QString &input);
+
+// A member without the white space around it; empty when it is no text.
+QString text(const Json &object, const char *name);
+
+// The refusal for an agent that doesn't lead the project; nothing when nobody else does. `does` is what only the lead does.
+std::optional<ToolOutput> onlyTheLead(const Project &project, const ToolContext &context, const QString &does);
+
+}
