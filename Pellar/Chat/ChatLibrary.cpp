@@ -1,0 +1,101 @@
+#include "Chat/ChatLibrary.h"
+
+#include "Providers/Providers.h"
+
+static constexpr qsizetype pageSize = 40;
+
+ChatLibrary::ChatLibrary(const std::optional<SessionStore> &store, QObject *parent) : QObject(parent), given_(store) { }
+
+void ChatLibrary::show(QList<SessionInfo> chats)
+{
+    std::ranges::stable_sort(chats, std::ranges::greater(), &SessionInfo::updated);
+    set_chats(chats);
+}
+
+void ChatLibrary::refresh()
+{
+    errands_.start([store = store(), count = std::max(chats().size(), pageSize)] { return store.list(count, 0); },
+        [this](std::future<SessionStore::Page> result) {
+            const SessionStore::Page page = result.get();
+            show(page.sessions);
+            set_hasMore(page.hasMore);
+            set_isRead(true);
+        });
+}
+
+void ChatLibrary::more()
+{
+    if (!hasMore() || isReadingMore())
+        return;
+    set_isReadingMore(true);
+    errands_.start([store = store(), known = chats().size()] { return store.list(pageSize, known); },
+        [this](std::future<SessionStore::Page> result) {
+            const SessionStore::Page page = result.get();
+            QList<SessionInfo> all = chats();
+            for (const SessionInfo &chat : page.sessions)
+                if (std::ranges::find(chats(), chat.id, &SessionInfo::id) == chats().end())
+                    all.append(chat);
+            show(all);
+            set_hasMore(page.hasMore && !page.sessions.isEmpty());
+            set_isReadingMore(false);
+        });
+}
+
+void ChatLibrary::remove(const SessionInfo &chat, const std::function<void(const QString &)> &done)
+{
+    const auto work = [store = store(), id = chat.id, keys = Keys{{AppKeys::store()}}] {
+        ToolContext context{.permissions = Permissions::load({}, false),
+            .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
+            .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+            .usage = UsageRecord::current()};
+        store.remove(id, context);
+    };
+    errands_.start(work, [this, done](std::future<void> result) {
+        QString trouble;
+        try {
+            result.get();
+            refresh();
+        } catch (const std::exception &error) {
+            trouble = error.what();
+        }
+        done(trouble);
+    });
+}
+
+static QString dayOf(const QDateTime &time, const QDate &today)
+{
+    const qint64 days = time.toLocalTime().date().daysTo(today);
+    if (!time.isValid() || days < 1)
+        return "Today";
+    if (days == 1)
+        return "Yesterday";
+    return days <= 7 ? "Earlier this week" : QLocale(QLocale::English).toString(time.toLocalTime(), "MMMM yyyy");
+}
+
+QList<ChatLibrary::Day> ChatLibrary::byDay(const QList<SessionInfo> &chats, const QDateTime &now)
+{
+    QList<Day> days;
+    for (const SessionInfo &chat : chats) {
+        const QString title = dayOf(chat.updated, now.toLocalTime().date());
+        if (days.isEmpty() || days.last().title != title)
+            days.append({.title = title});
+        days.last().chats.append(chat);
+    }
+    return days;
+}
+
+QString ChatLibrary::with(const SessionInfo &chat, const QList<Agent> &agents, const QList<Project> &projects)
+{
+    const auto agent = std::ranges::find(agents, chat.agent, &Agent::handle);
+    const QString who = chat.agent.isEmpty() ? modelName(chat) : agent == agents.end() ? '@' + chat.agent : agent->name;
+    if (chat.project.isEmpty())
+        return who;
+    const auto project = std::ranges::find(projects, chat.project, &Project::handle);
+    return (project == projects.end() ? Project::mark + chat.project : project->name) + " · " + who;
+}
+
+QString ChatLibrary::modelName(const SessionInfo &chat)
+{
+    const std::optional<Model> model = Providers::model(chat.providerName + '/' + chat.model);
+    return model ? model->name : chat.model;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "AIs/AppKeys.h"
+#include "Platform/Errands.h"
+#include "Platform/Observed.h"
+#include "Records/Project.h"
+#include "Sessions/SessionStore.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// The saved chats of a workspace, the latest first, as far as they were read.
+class ChatLibrary : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    OBSERVED(QList<SessionInfo>, chats)
+    OBSERVED(bool, isRead)
+    OBSERVED(bool, hasMore)
+    OBSERVED(bool, isReadingMore)
+
+public:
+    // Without a store it shows those of the workspace that is current when it reads.
+    explicit ChatLibrary(const std::optional<SessionStore> &store = {}, QObject *parent = nullptr);
+
+    SessionStore store() const { return given_.value_or(SessionStore()); }
+    Q_INVOKABLE void refresh();
+    Q_INVOKABLE void more();
+    // `done` is told why it failed; an empty text when it went well.
+    void remove(const SessionInfo &chat, const std::function<void(const QString &trouble)> &done);
+
+    struct Day {
+        QString title;
+        QList<SessionInfo> chats;
+        bool operator==(const Day &) const = default;
+    };
+    static QList<Day> byDay(const QList<SessionInfo> &chats, const QDateTime &now = QDateTime::currentDateTime());
+    // With whom a chat was held, and in which project.
+    static QString with(const SessionInfo &chat, const QList<Agent> &agents, const QList<Project> &projects);
+    // The name of a saved chat's model.
+    static QString modelName(const SessionInfo &chat);
+
+private:
+    void show(QList<SessionInfo> chats);
+
+    const std::optional<SessionStore> given_;
+    Errands errands_;
+};

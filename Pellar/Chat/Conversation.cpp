@@ -1,0 +1,383 @@
+#include "Chat/Conversation.h"
+
+#include "Chat/ChatLibrary.h"
+#include "Chat/ChatReading.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Providers/Local.h"
+#include "Providers/Providers.h"
+#include "Records/Skills.h"
+#include "Sessions/MainChat.h"
+
+#include <QFileInfo>
+#include <QPointer>
+
+struct Conversation::Message {
+    QString text{};
+    QList<Attachment> attachments{};
+    std::optional<QString> skill{};
+    std::optional<QString> thread{}; // what a thread is broken out for, with this message
+};
+
+struct Conversation::Opened {
+    LiveSession::Opened session;
+    bool lacksKey = false;
+};
+
+// Opens or starts the session of a chat, away from the main thread.
+struct Conversation::Opener {
+    Keys keys;
+    std::function<ApprovalAnswer(const ApprovalRequest &)> ask;
+    std::shared_ptr<BrowserHost> browser;
+    QString files; // where a chat works that has no folder of its own
+    std::optional<Model> model; // of a new chat
+    bool needsKey; // to answer; what was said can be read without one
+
+    Opened operator()(const AgentsMainChat &chat) const
+    {
+        return opened([&](const auto &apiKey) { return MainChats::open(chat.agent, apiKey, context(), filesFolder()); });
+    }
+    Opened operator()(const SavedChat &chat) const
+    {
+        return opened([&](const auto &apiKey) { return chat.store.open(chat.info.id, apiKey, context()); });
+    }
+    Opened operator()(const NewAgentChat &chat) const
+    {
+        return started({.agent = chat.agent,
+            .folder = chat.project  ? chat.project->folder
+                : chat.agent.folder ? *chat.agent.folder
+                                    : filesFolder(),
+            .store = chat.store,
+            .project = chat.project,
+            .title = chat.title,
+            .brief = chat.brief});
+    }
+    Opened operator()(const NewModelChat &chat) const
+    {
+        return started({.agent = Agent::plain(), .folder = chat.folder.isEmpty() ? filesFolder() : chat.folder, .store = chat.store});
+    }
+
+private:
+    ToolContext context() const
+    {
+        return {.permissions = Permissions::load({}, true),
+            .ask = ask,
+            .apiKey = [keys = keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+            .usage = UsageRecord::current(),
+            .offers = true,
+            .replies = ReplyDisplay::Markdown,
+            .browser = browser};
+    }
+
+    QString filesFolder() const
+    {
+        try {
+            Files::makeFolder(files);
+        } catch (const Failure &) {
+            // Whoever writes there says so.
+        }
+        return files;
+    }
+
+    template <class Open>
+    Opened opened(const Open &open) const
+    {
+        bool lacksKey = false;
+        const std::function<QString(const Model &)> apiKey = [&](const Model &model) -> QString {
+            try {
+                return keys.keyFor(model).value_or("");
+            } catch (const Failure &) {
+                if (needsKey)
+                    throw;
+                lacksKey = true;
+                return {};
+            }
+        };
+        const std::shared_ptr<Session> session = open(apiKey);
+        return {LiveSession::Opened(session), lacksKey};
+    }
+
+    Opened started(Session::New chat) const
+    {
+        chat.model = model.value_or(Local::placeholder());
+        chat.apiKey = keys.keyFor(chat.model).value_or("");
+        chat.context = context();
+        return {LiveSession::Opened(std::make_shared<Session>(chat))};
+    }
+};
+
+Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
+    QObject(parent), kind_(kind), keys_(keys), health_(health), model_(ownModel())
+{
+    connect(&approvals_, &Approvals::pendingChanged, this, &Conversation::update);
+    connect(&transcript_, &ChatTranscript::changed, this, [this] { set_workingNote(noteOfWork()); });
+    const auto *main = as<AgentsMainChat>();
+    if (model_)
+        standIn_ = health_.standIn(*model_);
+    if (as<SavedChat>() || (main && QFileInfo::exists(SessionStore(MainChats::folder(main->agent)).file(MainChats::id)))) {
+        set_opening(true);
+        open({}, false, [] {});
+    }
+    update();
+}
+
+// The model that the chat talks to.
+std::optional<Model> Conversation::ownModel() const
+{
+    if (const auto *chat = as<AgentsMainChat>())
+        return chat->agent.brain();
+    if (live_)
+        return live_->session()->model;
+    if (const auto *chat = as<SavedChat>())
+        return Providers::model(chat->info.providerName + '/' + chat->info.model);
+    if (const auto *chat = as<NewAgentChat>())
+        return chat->agent.brain();
+    return std::get<NewModelChat>(kind_).model;
+}
+
+const Agent *Conversation::agent() const
+{
+    if (const auto *chat = as<AgentsMainChat>())
+        return &chat->agent;
+    const auto *chat = as<NewAgentChat>();
+    return chat ? &chat->agent : nullptr;
+}
+
+QString Conversation::agentHandle() const
+{
+    if (const auto *chat = as<SavedChat>())
+        return chat->info.agent;
+    return agent() ? agent()->handle : QString();
+}
+
+QString Conversation::partner() const
+{
+    if (agent())
+        return agent()->name;
+    if (const auto *chat = as<SavedChat>())
+        return chat->info.agent.isEmpty() ? ChatLibrary::modelName(chat->info) : '@' + chat->info.agent;
+    const std::optional<Model> &model = std::get<NewModelChat>(kind_).model;
+    return model ? model->name : "Pellar";
+}
+
+ChatGreeting Conversation::greeting() const
+{
+    if (as<AgentsMainChat>())
+        return {"bubble.left.and.bubble.right.fill",
+            "This is your main chat with " + partner() + ": one conversation that carries on, between just the two of you."};
+    const auto *chat = as<NewAgentChat>();
+    if (chat && chat->project)
+        return {"bubble.left.fill",
+            "A new thread with " + partner() + " in " + chat->project->name +
+                ". It works in the project's folder, with its brief and members. Type below to begin."};
+    return {"bubble.left.fill", "A new chat with " + partner() + ". Type below to begin."};
+}
+
+static QString nameOf(const Conversation::Kind &kind, const QString &first)
+{
+    if (std::holds_alternative<AgentsMainChat>(kind))
+        return "Main Chat";
+    const auto *agents = std::get_if<NewAgentChat>(&kind);
+    const auto *saved = std::get_if<SavedChat>(&kind);
+    QStringList names = first.split('\n');
+    names.prepend(saved ? saved->info.title : agents ? agents->title : QString());
+    names.removeAll("");
+    return names.isEmpty() ? "New chat" : Text::first(names.first(), 60);
+}
+
+static InboxPlace placeOf(const Conversation::Kind &kind, const LiveSession *live)
+{
+    if (const auto *main = std::get_if<AgentsMainChat>(&kind))
+        return {InboxPlace::Kind::AgentMain, main->agent.handle};
+    if (live)
+        return {InboxPlace::Kind::Session, live->id()};
+    const auto *saved = std::get_if<SavedChat>(&kind);
+    return saved ? InboxPlace{InboxPlace::Kind::Session, saved->info.id} : InboxPlace();
+}
+
+// One short line on what the chat is doing.
+QString Conversation::noteOfWork() const
+{
+    if (!isBusy() || !approvals_.pending().isEmpty())
+        return {};
+    if (opening())
+        return "Opening…";
+    const QList<ChatEntry> &entries = transcript_.entries();
+    if (!entries.isEmpty() && entries.last().kind == EntryKind::Thinking)
+        if (const std::optional<QString> thought = ChatReading::latest(entries.last().text, 24))
+            return *thought;
+    return live_ ? live_->status() : QString();
+}
+
+// Tells the views what follows from the state of the chat and of its session.
+void Conversation::update()
+{
+    set_isBusy(isStarting_ || (live_ && live_->isRunning()));
+    transcript_.setRunning(isBusy());
+    set_failure(!trouble_.isEmpty() ? trouble_ : live_ ? live_->failure() : QString());
+    set_unsent(live_ && !live_->unsent().isEmpty() ? live_->unsent() : !putOff_.isEmpty() ? putOff_ : refused_);
+    set_workingNote(noteOfWork());
+    set_name(nameOf(kind_, first_));
+    set_place(placeOf(kind_, live_.get()));
+}
+
+// Does what takes time before the chat goes on. `text` is the message that waits for it, and is given back when it fails.
+template <class Work, class Then>
+void Conversation::prepare(const QString &text, Work work, Then then)
+{
+    waiting_ = text;
+    isStarting_ = true;
+    update();
+    errand_ = Errand([work = std::move(work), workspace = workspace_] { return Workspaces::within(workspace, work); },
+        [=, this](auto result) {
+            isStarting_ = false;
+            set_opening(false);
+            try {
+                then(result.get());
+            } catch (const std::exception &error) {
+                refuse(text, error.what());
+            }
+            update();
+        });
+}
+
+void Conversation::open(const QString &text, bool needsKey, const std::function<void()> &then)
+{
+    const Opener opener{.keys = keys_,
+        .ask = approvals_.asker(),
+        .browser = browser_,
+        .files = workspace_.files(),
+        .model = standIn_ ? standIn_ : model_,
+        .needsKey = needsKey};
+    prepare(
+        text, [opener, kind = kind_] { return std::visit(opener, kind); },
+        [this, then](const Opened &opened) {
+            const std::shared_ptr<LiveSession> live = LiveSession::show(opened.session);
+            transcript_.follow(live->items());
+            if (live_)
+                live_->disconnect(this);
+            live_ = live;
+            isStale_ = opened.lacksKey;
+            for (const auto signal :
+                {&LiveSession::isRunningChanged, &LiveSession::statusChanged, &LiveSession::failureChanged, &LiveSession::unsentChanged})
+                connect(live.get(), signal, this, &Conversation::update);
+            then();
+        });
+}
+
+void Conversation::send(const QString &text, const QStringList &files)
+{
+    if (isBusy())
+        return;
+    trouble_.clear();
+    putOff_.clear();
+    refused_.clear();
+    update();
+    set_keyBlock(blocked(text, files));
+    if (keyBlock())
+        return;
+    const QList<KeyHealth::Return> returns = health_.returns();
+    set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
+    if (defaultsBack())
+        return;
+    if (files.isEmpty())
+        return hand(text, {});
+    const auto read = [files] {
+        QList<Attachment> attachments;
+        for (const QString &file : files)
+            attachments.append(Attachment::read(file));
+        return attachments;
+    };
+    prepare(text, read, [this, text](const QList<Attachment> &attachments) { hand(text, attachments); });
+}
+
+void Conversation::hand(const QString &text, const QList<Attachment> &attachments)
+{
+    Message message{.text = text, .attachments = attachments};
+    if (as<AgentsMainChat>())
+        message.thread = ChatReading::breakOutTopic(text);
+    if (message.thread && message.thread->isEmpty())
+        return refuse(text, "Say what the thread is for: /breakout the menu page");
+    if (!message.thread && text.startsWith('/')) {
+        QStringList names;
+        for (const Skill &skill : skills())
+            names.append(skill.name);
+        if (const std::optional<SlashMenu::Named> named = SlashMenu::skill(text, names)) {
+            message.skill = named->name;
+            message.text = named->rest;
+        }
+    }
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    set_lastSent(now);
+    if (live_ && !isStale_)
+        return deliver(message);
+    first_ = text;
+    if (!live_)
+        transcript_.show({.kind = EntryKind::Prompt, .text = text, .at = now});
+    open(text, true, [this, message] { deliver(message); });
+}
+
+void Conversation::deliver(const Message &message)
+{
+    if (!message.thread)
+        return live_->send(message.text, message.attachments, message.skill);
+    live_->breakOut(*message.thread, [chat = QPointer(this), title = *message.thread](const QString &brief) {
+        if (chat)
+            chat->set_brokenOut(BrokenOut{title, brief, chat->brokenOut() ? chat->brokenOut()->number + 1 : 1});
+    });
+}
+
+void Conversation::refuse(const QString &text, const QString &why)
+{
+    refused_ = text;
+    trouble_ = why;
+    update();
+}
+
+void Conversation::stop()
+{
+    if (live_)
+        live_->stop();
+    if (!isStarting_ || opening())
+        return;
+    errand_ = {};
+    isStarting_ = false;
+    refused_ = waiting_;
+    update();
+}
+
+void Conversation::close()
+{
+    stop();
+    errand_ = {};
+    approvals_.refuseAll();
+}
+
+void Conversation::refresh()
+{
+    if (live_)
+        live_->refresh();
+}
+
+QList<Skill> Conversation::skills() const
+{
+    return Workspaces::within(workspace_, [] { return Skills::discover().skills; });
+}
+
+QList<SlashItem> Conversation::slashItems() const
+{
+    return SlashMenu::all(skills(), as<AgentsMainChat>());
+}
+
+ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) const
+{
+    const std::optional<Model> model = ownModel();
+    const std::optional<AddedModel> added = model ? AddedModels::named(model->reference()) : std::nullopt;
+    return ChatDrop::verdict(dropped, model ? model->name : "This model", added ? added->inputs : QStringList());
+}
+
+QList<ChatHit> Conversation::hits(const QString &words)
+{
+    return search_.hits(words.trimmed(), transcript_.entries().last(std::min<qsizetype>(transcript_.entries().size(), 2000)));
+}

@@ -1,0 +1,96 @@
+#include "Chat/Conversation.h"
+#include "Platform/Failure.h"
+#include "Providers/Providers.h"
+
+#include <QPointer>
+
+// What keeps the chat's model, or the user's defaults for other things, from answering. An agent's main chat goes on with another model
+// when its own has changed or is stood in for; any other chat stays with the one that it began with.
+std::optional<KeyBlock> Conversation::blocked(const QString &text, const QStringList &files)
+{
+    KeyBlock block{.words = text, .files = files};
+    if (const std::optional<Model> model = ownModel()) {
+        const bool isMain = as<AgentsMainChat>(), canChange = isMain || (!live_ && !as<SavedChat>());
+        if (canChange) {
+            const std::optional<Model> standIn = health_.standIn(*model);
+            isStale_ |= isMain && (model != model_ || standIn != standIn_);
+            model_ = model;
+            standIn_ = standIn;
+        }
+        const QStringList agents = agent() ? QStringList{agent()->name} : QStringList();
+        if (const std::optional<KeyBlock::Row> row = KeyBlock::rowFor(*model, agents, canChange, health_))
+            block.rows.append(*row);
+    }
+    block.rows += KeyBlock::rowsForDefaults(health_);
+    return block.rows.isEmpty() ? std::nullopt : std::optional(block);
+}
+
+void Conversation::sendHeld(const QString &text, const QStringList &files)
+{
+    if (!text.isEmpty() || !files.isEmpty())
+        send(text, files);
+}
+
+void Conversation::useBackup(const BlockedModel &blocked)
+{
+    if (!keyBlock() || !blocked.backup)
+        return;
+    const KeyBlock held = *keyBlock();
+    try {
+        if (blocked.category != ModelCategory::Text)
+            health_.makeDefault(*blocked.backup);
+        else if (const std::optional<Model> model = Providers::model(blocked.model))
+            health_.use(*blocked.backup, *model);
+        else
+            return;
+    } catch (const Failure &failure) {
+        trouble_ = failure.message();
+        return update();
+    }
+    set_keyBlock(this->blocked(held.words, held.files));
+    if (!keyBlock())
+        sendHeld(held.words, held.files);
+}
+
+void Conversation::closeKeyBlock()
+{
+    if (!keyBlock())
+        return;
+    const KeyBlock held = *keyBlock();
+    set_keyBlock({});
+    if (held.isBlocking()) {
+        putOff_ = held.words;
+        return update();
+    }
+    health_.putOffDefaults();
+    sendHeld(held.words, held.files);
+}
+
+void Conversation::settleDefaults(bool switchesBack)
+{
+    if (!defaultsBack())
+        return;
+    const DefaultsBack held = *defaultsBack();
+    set_defaultsBack({});
+    try {
+        for (const KeyHealth::Return &offer : held.returns)
+            health_.settle(offer, switchesBack);
+    } catch (const Failure &failure) {
+        trouble_ = failure.message();
+        putOff_ = held.words;
+        return update();
+    }
+    sendHeld(held.words, held.files);
+}
+
+void Conversation::lookIntoFailure()
+{
+    const std::optional<Model> model = ownModel();
+    const Provider *provider = model ? Providers::named(model->provider) : nullptr;
+    if (keyBlock() || !provider || provider->keyName().isEmpty())
+        return;
+    health_.lookInto(*model, [chat = QPointer(this), key = provider->keyName()] {
+        if (chat && chat->health_.isInTrouble(key) && !chat->keyBlock() && !chat->isBusy())
+            chat->set_keyBlock(chat->blocked({}, {}));
+    });
+}

@@ -1,0 +1,50 @@
+#include "Chat/ChatReading.h"
+
+#include <gtest/gtest.h>
+
+TEST(ChatReading, TellsAMessageInItsFirstSentence)
+{
+    const QString words = QString("word ").repeated(40).trimmed();
+    const struct {
+        QString text;
+        bool isReply;
+        QString gist;
+    } cases[] = {
+        {"Hi. This is a longer sentence. And more.", false, "Hi. This is a longer sentence."},
+        {"\n  \n\tHello there, friend. More.", false, "Hello there, friend."},
+        {words, false, QString("word ").repeated(5) + "word…"},
+        {QString(40, 'x'), false, QString(30, 'x') + "…"},
+        {"**Done.**\n\nThe rest", true, "Done."},
+        {"```\n\nmake\n```", true, "Code: make"},
+        {"| a | | c |\n|--|--|--|\n| 1 | 2 | 3 |", true, "Table: a, c"},
+        {"***", true, "***"},
+        {"", true, ""},
+    };
+    for (const auto &[text, isReply, gist] : cases)
+        EXPECT_EQ(ChatReading::gist(text, isReply, 30), gist);
+}
+
+TEST(ChatReading, TellsTheLatestSentenceOfAThought)
+{
+    EXPECT_EQ(ChatReading::latest("First line.\nShort. **Bold** end here.", 24), "Short.");
+    EXPECT_EQ(ChatReading::latest("Short. **Bold** end here.\n \n", 12), "Bold end here.");
+    EXPECT_EQ(ChatReading::latest("Words\n****", 24), std::nullopt);
+    EXPECT_EQ(ChatReading::latest(" \n", 24), std::nullopt);
+}
+
+TEST(ChatReading, FindsTheFilesThatCameWithAPrompt)
+{
+    using Attached = ChatReading::Attached;
+    EXPECT_EQ(ChatReading::attached("(Attached: /a.png)\n(Attached: /b.pdf)\n\nLook at these "),
+        (Attached{{"/a.png", "/b.pdf"}, "Look at these"}));
+    EXPECT_EQ(ChatReading::attached("Look\n(Attached: /a.png)"), (Attached{{}, "Look\n(Attached: /a.png)"}));
+    EXPECT_EQ(ChatReading::attached("(Attached: /a.png)"), (Attached{{"/a.png"}, ""}));
+}
+
+TEST(ChatReading, KnowsTheCommandThatBreaksOutAThread)
+{
+    EXPECT_EQ(ChatReading::breakOutTopic("  /breakout  plan the launch  "), "plan the launch");
+    EXPECT_EQ(ChatReading::breakOutTopic("/breakout\n"), "");
+    for (const char *other : {"/breakouts now", "/breakout\tnow", "/Breakout now", "breakout"})
+        EXPECT_EQ(ChatReading::breakOutTopic(other), std::nullopt) << other;
+}

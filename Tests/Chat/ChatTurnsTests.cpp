@@ -1,0 +1,67 @@
+#include "Chat/ChatTurns.h"
+
+#include <gtest/gtest.h>
+
+// Entries written as "p" for a prompt, "r" a reply, "n" a notice, "t" a thought, "T" a finished tool step and "O" an open one; a digit
+// after it names who speaks.
+static QList<ChatEntry> entries(const QString &written)
+{
+    static const QMap<QChar, EntryKind::Value> kinds{{'p', EntryKind::Prompt}, {'r', EntryKind::Reply}, {'n', EntryKind::Notice},
+        {'t', EntryKind::Thinking}, {'T', EntryKind::Tool}, {'O', EntryKind::Tool}};
+    QList<ChatEntry> entries;
+    for (const QChar letter : written) {
+        if (letter.isDigit()) {
+            entries.last().speaker = letter;
+            continue;
+        }
+        entries.append({.id = int(entries.size()), .kind = kinds[letter]});
+        if (letter == 'T')
+            entries.last().summary = "Done";
+    }
+    return entries;
+}
+
+// "p [T r T] r": what stands between brackets is one activity, with a "+" while it runs.
+static QString lines(const QString &written, bool isRunning)
+{
+    const QList<ChatEntry> all = entries(written);
+    const QList<qsizetype> starts = ChatTurns::starts(all);
+    QStringList lines;
+    const auto letter = [&](const ChatEntry &entry) { return QString(QString(written).remove(QRegularExpression("\\d"))[entry.id]); };
+    for (qsizetype turn = 0; turn < starts.size(); ++turn) {
+        const bool isLast = turn + 1 == starts.size();
+        for (const ChatLine &line :
+            ChatTurns::lines(all.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning)) {
+            QString words;
+            if (const auto *activity = std::get_if<ChatActivity>(&line.shown)) {
+                for (const ChatEntry &step : activity->steps)
+                    words += letter(step);
+                words = '[' + words + (activity->isRunning ? "+]" : "]");
+            } else {
+                words = letter(std::get<ChatEntry>(line.shown));
+            }
+            lines.append(line.speaker + words);
+        }
+    }
+    return lines.join(' ');
+}
+
+TEST(ChatTurns, FoldWhatAnAgentDidIntoOneActivity)
+{
+    const struct {
+        QString entries;
+        bool isRunning;
+        QString lines;
+    } cases[] = {
+        {"ptTrTr", false, "p [tTrT] r"},
+        {"ptr", true, "p t r"}, // no tool, no activity
+        {"pTt", true, "p [T+]"}, // the latest thought is told elsewhere
+        {"pTt", false, "p [Tt]"},
+        {"pTr", true, "p [T] r"}, // the answer has begun
+        {"pTnOr", false, "p [TO] n r"},
+        {"npTrpO", true, "n p [T] r p [O+]"},
+        {"pT1r1r2T2r1", false, "p 1[T] r 2[rT] 1r"},
+    };
+    for (const auto &[entries, isRunning, expected] : cases)
+        EXPECT_EQ(lines(entries, isRunning), expected) << qPrintable(entries);
+}
