@@ -14,7 +14,6 @@ Item {
         lines: chat.lines
         voices: chat.voices
         background: ground
-        at: ({ entry: 9, index: 1 })
         finding: "page"
     }
     Column {

@@ -16,40 +16,51 @@ Item {
     property var greeting: ({ symbol: "", words: "" }) // for a chat in which nothing was said
     property var pending: [] // the questions that wait for the user
     property string failure
-    property string finding // the words that are looked for
-    property var at // the hit that the search has come to, or undefined
+    property alias finding: finder.words // what is looked for
+    property bool isFinding // the find field is open
+    readonly property alias finder: finder
     property int work: WorkingBox.Away
     property string note // what the agent is doing
     property Item background // what the top fades into
     default property alias cards: more.data // further cards that wait for the user
 
     readonly property alias count: list.count
-    property var opened: ({}) // the cards, steps and thoughts that the user opened, by the ids of their rows and entries
+    property var opened: ({}) // the rows that the user opened, by their ids
+    property var openedSteps: ({}) // the same for the steps of each row
     property bool isFollowing: true
     property bool isAboveEnd
 
     signal answered(var id, var answer)
 
-    function toggle(id: int) {
-        opened = Object.assign({}, opened, { [id]: !opened[id] })
+    onIsFindingChanged: if (isFinding) finder.prepare()
+
+    function toggle(row: int) {
+        opened = Object.assign({}, opened, { [row]: !opened[row] })
+        openedSteps = Object.assign({}, openedSteps, { [row]: {} })
+    }
+
+    function toggleStep(row: int, step: int) {
+        const steps = openedSteps[row] ?? {}
+        openedSteps = Object.assign({}, openedSteps, { [row]: Object.assign({}, steps, { [step]: !steps[step] }) })
     }
 
     function toEnd() {
         glide(() => list.positionViewAtEnd())
     }
 
-    // Brings an entry to the top, or one block of it to the middle.
-    function show(entry: int, block: var) {
+    // Brings an entry to the top.
+    function show(entry: int) {
+        bring(entry, -1, () => 40)
+    }
+
+    function bring(entry: int, block: int, roomAbove: var) {
         isFollowing = false
         glide(() => {
             const row = lines.rowOf(entry)
             list.positionViewAtIndex(row, ListView.Beginning)
-            const place = list.itemAtIndex(row)?.place(entry, block ?? -1)
-            if (!place)
-                return
-            const top = place.mapToItem(list.contentItem, 0, 0).y
-            const wanted = block === undefined ? top - 40 : top - (list.height - place.height) / 2
-            list.contentY = Math.max(list.originY, Math.min(wanted, list.end - list.height))
+            const place = list.itemAtIndex(row)?.place(entry, block)
+            if (place)
+                list.contentY = Math.max(list.originY, Math.min(place.mapToItem(list.contentItem, 0, 0).y - roomAbove(place), list.end - list.height))
         })
     }
 
@@ -64,6 +75,11 @@ Item {
         moving.restart()
     }
 
+    ChatFinder {
+        id: finder
+        lines: view.lines
+        onCame: view.bring(at.entry, at.block ?? -1, place => (list.height - place.height) / 2)
+    }
     ListView {
         id: list
         objectName: "list"

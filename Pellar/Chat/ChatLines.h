@@ -3,7 +3,7 @@
 #include "Chat/ChatLine.h"
 #include "Platform/Rows.h"
 
-// The lines of a transcript, for its view.
+// The lines of a transcript, for its view. It tells everybody when they show that an agent has arranged the workspace.
 class ChatLines : public Rows<ChatLine, &ChatLine::id> {
     Q_OBJECT
     QML_ELEMENT
@@ -21,6 +21,8 @@ public:
 
 private:
     void follow();
+    void heed(int first, int last);
 
     int lastSaid_ = 0;
+    QSet<int> arranged_; // the steps that were told of
 };

@@ -13,8 +13,9 @@ Column {
     readonly property var activity: row.activity
     readonly property var thread: row.thread
     readonly property bool isArriving: chat.isBusy && index === chat.count - 1
-    readonly property bool isFound: chat.at !== undefined && (entry ? chat.at.entry === entry.id : activity ? activity.has(chat.at.entry) : false)
-    readonly property int active: entry && isFound ? chat.at.index : -1
+    readonly property var at: chat.finder.at
+    readonly property bool isFound: at !== undefined && (entry ? at.entry === entry.id : activity ? activity.has(at.entry) : false)
+    readonly property int active: entry && isFound ? at.index : -1
 
     // The item of an entry, or of one block of what was said in it, to scroll to.
     function place(entry: int, block: int): Item {
@@ -76,11 +77,11 @@ Column {
         ActivityCard {
             activity: line.activity
             isOpen: line.isFound || line.chat.opened[line.row.id] === true
-            opened: line.chat.opened
+            opened: line.chat.openedSteps[line.row.id] ?? {}
             finding: line.chat.finding
-            at: line.isFound ? line.chat.at : undefined
+            at: line.isFound ? line.at : undefined
             onToggled: line.chat.toggle(line.row.id)
-            onStepToggled: step => line.chat.toggle(step)
+            onStepToggled: step => line.chat.toggleStep(line.row.id, step)
         }
     }
     Component { id: threadCard; ThreadCard { thread: line.thread } }

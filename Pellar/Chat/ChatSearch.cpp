@@ -25,6 +25,9 @@ int ChatSearch::count(const QString &words, const MarkdownBlock &block)
 
 const QList<ChatSearch::Part> &ChatSearch::parts(const ChatEntry &entry)
 {
+    static const QList<Part> none;
+    if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
+        return none;
     Read &read = read_[entry.id];
     if (read.text == entry.text)
         return read.parts;
@@ -45,8 +48,6 @@ QList<ChatSearch::Hit> ChatSearch::hits(const QString &words, const QList<ChatEn
         return hits;
     const FoldedText wanted(words);
     for (const ChatEntry &entry : entries) {
-        if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
-            continue;
         int index = 0;
         for (const Part &part : parts(entry))
             for (qsizetype left = part.text.all(wanted).size(); left > 0; --left)

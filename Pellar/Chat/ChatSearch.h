@@ -18,6 +18,8 @@ class ChatSearch {
 public:
     using Hit = ChatHit;
 
+    // What `hits` would read of an entry anyway.
+    void read(const ChatEntry &entry) { parts(entry); }
     QList<Hit> hits(const QString &words, const QList<ChatEntry> &entries);
 
     // The texts that a reader sees in a block, each searched by itself.

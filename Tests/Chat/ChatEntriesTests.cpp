@@ -1,4 +1,4 @@
-#include "Chat/ChatLines.h"
+#include "Chat/ChatFinder.h"
 #include "Screen.h"
 
 static ChatEntry reply(int id, const QString &text)
@@ -65,14 +65,26 @@ TEST(ChatEntries, GoesToAnyEntry)
 {
     LongChat chat;
     for (const int entry : {3, 150, 40}) {
-        QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, entry), Q_ARG(QVariant, QVariant()));
+        QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, entry));
         EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply " + QString::number(entry)); })) << entry;
         QTest::qWait(500);
         QQuickItem *first = chat.screen->named("Reply " + QString::number(entry));
         ASSERT_NE(first, nullptr) << entry;
         EXPECT_NEAR(chat.list->mapFromItem(first, {0, 0}).y(), 54, 15) << entry;
     }
-    QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, 90), Q_ARG(QVariant, 1));
-    QTest::qWait(500);
-    EXPECT_TRUE(chat.shows("Reply 90"));
+}
+
+TEST(ChatEntries, GoesFromHitToHit)
+{
+    LongChat chat;
+    chat.view->setProperty("finding", " REPLY 9 ");
+    auto *finder = chat.view->findChild<ChatFinder *>();
+    EXPECT_EQ(finder->count(), 11);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 99"); }));
+    finder->step(true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 9"); }));
+    finder->step(false);
+    finder->step(false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 98"); }));
+    EXPECT_EQ(finder->at().value<ChatHit>(), (ChatHit{98, 0, 0}));
 }

@@ -1,0 +1,89 @@
+#include "Chat/ChatLines.h"
+#include "Chat/SampleChat.h"
+#include "Themes/Surroundings.h"
+
+#include <QQuickItem>
+#include <QQuickView>
+#include <QTest>
+#include <benchmark/benchmark.h>
+
+static ChatEntry entry(int id)
+{
+    if (id % 2 == 1)
+        return {.id = id, .kind = EntryKind::Prompt, .text = "And what about number " + QString::number(id) + "?"};
+    return {.id = id, .kind = EntryKind::Reply, .text = QString::fromUtf8(SampleChat::report).left(id * 37 % 1200)};
+}
+
+// A chat with so many entries, and its view.
+struct BenchedChat {
+    explicit BenchedChat(int count)
+    {
+        QList<ChatLine> all;
+        for (int id = 1; id <= count; ++id)
+            all.append(ChatLine(entry(id)));
+        lines.show(all);
+    }
+    void open()
+    {
+        view.reset();
+        view = std::make_unique<QQuickView>(&engine, nullptr);
+        view->setResizeMode(QQuickView::SizeRootObjectToView);
+        view->setInitialProperties({{"lines", QVariant::fromValue(&lines)}, {"isBusy", true}});
+        view->setSource(QUrl("qrc:/Pellar/Chat/ChatEntries.qml"));
+        view->resize(800, 900);
+        view->show();
+        (void)QTest::qWaitForWindowExposed(view.get());
+        picture();
+    }
+    void picture()
+    {
+        QCoreApplication::processEvents(); // the view follows its end
+        benchmark::DoNotOptimize(view->grabWindow());
+    }
+
+    ChatLines lines;
+    ViewEngine engine;
+    std::unique_ptr<QQuickView> view;
+};
+
+// Until its first picture. A chat of 5,000 entries may take twice as long as one of 100.
+static void openChat(benchmark::State &state)
+{
+    BenchedChat chat(state.range());
+    chat.open();
+    for (auto _ : state)
+        chat.open();
+}
+BENCHMARK(openChat)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+// One more word of a reply, until it is on screen. Has to cost the same in both chats.
+static void streamPiece(benchmark::State &state)
+{
+    BenchedChat chat(state.range());
+    chat.open();
+    const QStringList words = QString::fromUtf8(SampleChat::report).split(' ');
+    int piece = 0;
+    for (auto _ : state) {
+        piece = piece % words.size() + 1;
+        chat.lines.change(state.range() - 1,
+            ChatLine(ChatEntry{.id = int(state.range()), .kind = EntryKind::Reply, .text = words.mid(0, piece).join(' ')}));
+        chat.picture();
+    }
+}
+BENCHMARK(streamPiece)->Arg(10)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+// A letter typed into the find field, until its hits are marked on screen. Has to take less than a picture has, 16 ms.
+static void findLetter(benchmark::State &state)
+{
+    BenchedChat chat(5000);
+    chat.open();
+    chat.view->rootObject()->setProperty("isFinding", true);
+    QTest::qWait(200); // for as long as nobody types faster
+    const QStringList typed{"e", "t", "th", "the"};
+    int letter = 0;
+    for (auto _ : state) {
+        chat.view->rootObject()->setProperty("finding", typed[letter++ % typed.size()]);
+        chat.picture();
+    }
+}
+BENCHMARK(findLetter)->Unit(benchmark::kMillisecond);
