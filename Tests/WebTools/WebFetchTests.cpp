@@ -131,7 +131,8 @@ TEST_F(WebFetch, KeepsPictures)
         page.text.startsWith("A picture of the top of http://example.test/page (“Prices”), as a browser 1280 wide draws it, was kept"));
     EXPECT_EQ(QImage(path("page.jpg")).height(), 1536);
 
-    EXPECT_EQ(keep("/a.png", "../a.png").summary, "Not kept there");
+    for (const QString outside : {"../a.png", "."})
+        EXPECT_EQ(keep("/a.png", outside).summary, "Not kept there");
     EXPECT_FALSE(keep("/bad", "bad").succeeded);
     EXPECT_FALSE(keep("/broken", "broken").succeeded);
     context.allowedTools = {"web_fetch"};
