@@ -44,7 +44,7 @@ Item {
     }
     Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
 
-    ThemeBackground { anchors.fill: parent }
+    ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: view.screen === "content" }
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
@@ -57,7 +57,7 @@ Item {
         x: Motion.isReduced ? 0 : view.place * view.width
         width: view.width
         height: view.height
-        sourceComponent: view.screen === "starting" ? starting : view.screen === "choosingAI" ? choosingAI : null
+        sourceComponent: view.screen === "starting" ? starting : view.screen === "choosingAI" ? choosingAI : content
     }
 
     Component {
@@ -67,5 +67,9 @@ Item {
     Component {
         id: choosingAI
         AISetupView { shelf: ModelShelf { } onDone: view.go("content") }
+    }
+    Component {
+        id: content
+        ChiefChatView { background: ground }
     }
 }
