@@ -116,18 +116,19 @@ void ChatTranscript::read()
 {
     entries_.resize(turn_.entry);
     entries_ += entriesOf(items_->rows(), turn_.item);
-    QList<ChatLine> lines = lines_.rows().mid(0, turn_.line);
+    const qsizetype from = turn_.line;
+    QList<ChatLine> lines;
     const QList<qsizetype> starts = ChatTurns::starts(entries_, turn_.entry);
     for (qsizetype turn = 0; turn < starts.size(); ++turn) {
         const bool isLast = turn + 1 == starts.size();
         turn_.entry = starts[turn];
-        turn_.line = lines.size();
+        turn_.line = from + lines.size();
         lines += ChatTurns::lines(entries_.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning_);
     }
     if (!starts.isEmpty())
         while (items_->rows()[turn_.item].id != entries_[turn_.entry].id)
             ++turn_.item;
-    lines_.show(lines);
+    lines_.show(lines, from);
     emit changed();
 }
 

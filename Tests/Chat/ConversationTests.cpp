@@ -1,5 +1,6 @@
 #include "Chat/ChatContents.h"
 #include "Platform/Preferences.h"
+#include "Providers/Providers.h"
 #include "Sessions/Sessions.h"
 
 #include <QTest>
@@ -73,4 +74,95 @@ TEST_F(ConversationTest, IsHeldStoppedAndReopened)
     ASSERT_TRUE(rests(*later));
     EXPECT_EQ(lines(*later), QStringList({"Please run make", "[1 step]", "The tool answered: done", "think", lines(*first).last()}));
     EXPECT_EQ(later->place(), first->place());
+}
+
+TEST_F(ConversationTest, AsksTheUserBeforeAToolRuns)
+{
+    int runs = 0;
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "run_terminal_command", "Terminal",
+        [&](const QString &, const ToolContext &) {
+            ++runs;
+            return ToolOutput{.text = "done", .summary = "Done"};
+        },
+        PlayedTool::forCommand)});
+    const auto first = chat();
+    const auto isAsked = [&] { return !first->approvals()->pending().isEmpty(); };
+    for (const ApprovalAnswer &answer : {ApprovalAnswer{ApprovalAnswer::Yes{}}, ApprovalAnswer{}}) {
+        first->send("run make");
+        ASSERT_TRUE(QTest::qWaitFor(isAsked));
+        EXPECT_TRUE(first->workingNote().isEmpty());
+        first->answer(first->approvals()->pending().first().id, answer);
+        ASSERT_TRUE(rests(*first));
+        EXPECT_EQ(runs, 1); // not when it was refused
+    }
+    first->send("run make");
+    ASSERT_TRUE(QTest::qWaitFor(isAsked));
+    first->close();
+    EXPECT_FALSE(isAsked());
+    EXPECT_TRUE(rests(*first));
+    EXPECT_EQ(runs, 1);
+}
+
+TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
+{
+    const auto first = chat(NewModelChat{.model = Providers::named("openai")->models().first(), .store = {}});
+    health.pretend("openai", true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("openai"); }));
+    first->send("Hello");
+    ASSERT_TRUE(first->keyBlock());
+    EXPECT_FALSE(first->isBusy());
+    first->closeKeyBlock();
+    EXPECT_FALSE(first->keyBlock());
+    EXPECT_EQ(first->unsent(), "Hello");
+
+    first->send("Hello again");
+    ASSERT_TRUE(first->keyBlock() && first->keyBlock()->rows.first().backup);
+    first->useBackup(first->keyBlock()->rows.first());
+    EXPECT_FALSE(first->keyBlock());
+    ASSERT_TRUE(rests(*first));
+    first->send("And on"); // with the backup that it began with
+    ASSERT_TRUE(rests(*first));
+    EXPECT_FALSE(first->keyBlock());
+    EXPECT_EQ(lines(*first).size(), 4);
+}
+
+TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
+{
+    write("notes.txt", "words");
+    const auto first = chat();
+    first->send("Look", {workspace.filePath("notes.txt")});
+    ASSERT_TRUE(rests(*first));
+    EXPECT_EQ(first->unsent(), "Look");
+    EXPECT_TRUE(first->failure().endsWith("can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
+    EXPECT_TRUE(lines(*first).isEmpty());
+
+    const auto main = chat(AgentsMainChat{ada});
+    EXPECT_EQ(main->place().chatID(), "main/ada");
+    main->send("/breakout ");
+    EXPECT_EQ(main->failure(), "Say what the thread is for: /breakout the menu page");
+    main->send("/breakout the menu page");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return main->brokenOut().has_value(); }, 20000));
+    EXPECT_EQ(main->brokenOut()->title, "the menu page");
+    EXPECT_EQ(main->brokenOut()->number, 1);
+    EXPECT_TRUE(main->failure().isEmpty());
+}
+
+TEST_F(ConversationTest, IsListedInShort)
+{
+    const auto first = chat();
+    first->send("run make");
+    ASSERT_TRUE(rests(*first));
+    ChatContents contents;
+    contents.setChat(first.get());
+    first->send("Hello there, friend. How are you?");
+    ASSERT_TRUE(rests(*first));
+    const auto gists = [&] {
+        QStringList gists;
+        for (const ChatGist &line : contents.said()->rows())
+            gists.append(line.text);
+        return gists;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return gists().size() == 4; }));
+    EXPECT_EQ(gists().mid(0, 3), QStringList({"run make", "The tool answered: done", "Hello there, friend."}));
 }

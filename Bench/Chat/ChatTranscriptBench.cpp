@@ -1,0 +1,54 @@
+#include "Chat/ChatTranscript.h"
+
+#include <benchmark/benchmark.h>
+
+// A chat in which so many entries were said.
+static QList<LiveItem> said(qint64 count)
+{
+    QList<LiveItem> items;
+    for (qint64 at = 0; at < count; ++at)
+        items.append({.kind = at % 2 == 0 ? LiveItem::Kind(LiveItem::Prompt{}) : LiveItem::Kind(LiveItem::Reply{}),
+            .text = QString("A line of a chat that has gone on for a while. ").repeated(8)});
+    return items;
+}
+
+static void aStreamedPiece(benchmark::State &state)
+{
+    LiveItems items;
+    ChatTranscript transcript;
+    items.replaceFirst(0, said(state.range(0)));
+    transcript.follow(items);
+    transcript.setRunning(true);
+    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    for (auto _ : state)
+        items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+}
+BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+
+static void openingAChat(benchmark::State &state)
+{
+    const QList<LiveItem> before = said(state.range(0));
+    for (auto _ : state) {
+        LiveItems items;
+        ChatTranscript transcript;
+        items.replaceFirst(0, before);
+        transcript.follow(items);
+    }
+}
+BENCHMARK(openingAChat)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+// A call that begins and ends: the lines of the last turn are made anew.
+static void aToolCall(benchmark::State &state)
+{
+    LiveItems items;
+    ChatTranscript transcript;
+    items.replaceFirst(0, said(state.range(0)));
+    transcript.follow(items);
+    transcript.setRunning(true);
+    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    for (auto _ : state) {
+        items.show({AgentEvent::ToolCall{"Read", "a.txt"}}, {}, {}, true);
+        items.show({AgentEvent::ToolResult{"Read", "a.txt", "3 lines", true, "words"}}, {}, {}, true);
+    }
+}
+BENCHMARK(aToolCall)->Arg(10)->Arg(5000)->Iterations(100)->Unit(benchmark::kMicrosecond);
