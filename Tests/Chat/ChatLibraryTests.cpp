@@ -1,0 +1,41 @@
+#include "Chat/ChatLibrary.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+static const QDateTime noon(QDate(2026, 3, 20), QTime(12, 0));
+
+TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
+{
+    const QTemporaryDir folder;
+    const SessionStore store(folder.filePath("sessions"));
+    for (int number = 0; number < 50; ++number)
+        store.save({.info = {.id = QString::number(number), .providerName = "local", .created = noon, .updated = noon.addSecs(number)}});
+    ChatLibrary library(store);
+    library.refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library.isRead(); }));
+    EXPECT_EQ(library.chats().size(), 40);
+    EXPECT_TRUE(library.hasMore());
+    library.more();
+    library.more(); // while the first still reads
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !library.isReadingMore(); }));
+    ASSERT_EQ(library.chats().size(), 50);
+    EXPECT_EQ(library.chats().first().id, "49");
+    EXPECT_FALSE(library.hasMore());
+}
+
+TEST(ChatLibrary, GroupsChatsByDayAndSaysWithWhomTheyWere)
+{
+    QList<SessionInfo> chats;
+    for (const int days : {-1, 0, 1, 3, 7, 8})
+        chats.append({.updated = noon.addDays(-days)});
+    QStringList days;
+    for (const ChatLibrary::Day &day : ChatLibrary::byDay(chats, noon))
+        days.append(day.title + ' ' + QString::number(day.chats.size()));
+    EXPECT_EQ(days, QStringList({"Today 2", "Yesterday 1", "Earlier this week 2", "March 2026 1"}));
+
+    EXPECT_EQ(ChatLibrary::with({.agent = "ada", .project = "cafe"}, {{.handle = "ada", .name = "Ada"}}, {}), "::cafe · Ada");
+    EXPECT_EQ(ChatLibrary::with({.agent = "rex"}, {}, {}), "@rex");
+    EXPECT_EQ(ChatLibrary::with({.providerName = "gone", .model = "old-1"}, {}, {}), "old-1");
+}
