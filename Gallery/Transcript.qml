@@ -25,6 +25,12 @@ Item {
         ActivityCard { width: parent.width; activity: chat.activity; isOpen: true; opened: ({ 3: true, 5: true, 6: true }) }
         QuestionCard { width: parent.width; pending: chat.questions[0] }
         QuestionCard { width: parent.width; pending: chat.questions[1] }
+        ChatCard {
+            width: parent.width
+            symbol: "exclamationmark.triangle"
+            title: "That didn't go through"
+            detail: "The provider didn't answer. Send the message again, or choose another model."
+        }
         Row {
             spacing: 14
             Repeater {
@@ -41,7 +47,6 @@ Item {
         lines: ChatLines { }
         partner: "Ada"
         greeting: ({ symbol: "bubble.left.fill", words: "A new chat with Ada. Type below to begin." })
-        failure: "The provider didn't answer. Send the message again, or choose another model."
         background: ground
     }
 }

@@ -35,13 +35,11 @@ Item {
                 width: parent.width - x - (end.item ? end.width + 8 : 0)
                 spacing: 2
                 Words { width: parent.width; text: card.title; wrapMode: Text.Wrap; font { pixelSize: 14; weight: Font.Medium } }
-                Words {
+                ShortText {
                     width: parent.width
                     visible: text !== ""
                     text: card.detail
-                    wrapMode: Text.Wrap
-                    maximumLineCount: 3
-                    elide: Text.ElideRight
+                    lines: 3
                     font.pixelSize: 12
                     color: Theme.secondary
                 }

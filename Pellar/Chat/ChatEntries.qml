@@ -21,6 +21,7 @@ Item {
     readonly property alias finder: finder
     property int work: WorkingBox.Away
     property string note // what the agent is doing
+    property var openThread // shows a thread by its link; undefined where the window can't
     property Item background // what the top fades into
     default property alias cards: more.data // further cards that wait for the user
 
@@ -129,7 +130,7 @@ Item {
         }
         footer: Item {
             width: ListView.view.width
-            height: waiting.height + 52
+            height: (waiting.height > 0 ? 14 + waiting.height : 0) + 52
         }
     }
 
@@ -137,8 +138,8 @@ Item {
         id: waiting
         parent: list.footerItem
         x: 24
+        y: 14
         width: view.width - 48
-        topPadding: count > 0 && height > 14 ? 14 : 0
         spacing: 14
 
         Loader {
@@ -158,7 +159,7 @@ Item {
             }
         }
         ChatCard { width: parent.width; visible: view.failure !== ""; symbol: "exclamationmark.triangle"; title: "That didn't go through"; detail: view.failure }
-        Column { id: more; width: parent.width; spacing: 14; visible: height > 0 }
+        Column { id: more; width: parent.width; spacing: 14 }
     }
 
     Timer {
@@ -173,13 +174,12 @@ Item {
                 start() // rows that came into view were higher than thought
         }
     }
-    NumberAnimation {
+    Spring {
         id: moving
         property var place
         target: list
         property: "contentY"
-        duration: Motion.isReduced ? 0 : Motion.content * 1.5
-        easing.type: Easing.OutCubic
+        response: Motion.content
         onFinished: place()
     }
 

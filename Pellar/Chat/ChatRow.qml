@@ -19,7 +19,7 @@ Column {
 
     // The item of an entry, or of one block of what was said in it, to scroll to.
     function place(entry: int, block: int): Item {
-        return (activity ? drawing.item.place(entry, block) : drawing.item.block?.(block)) ?? line
+        return drawing.item?.place?.(entry, block) ?? line
     }
 
     topPadding: index > 0 && drawing.item ? 14 : 0
@@ -64,10 +64,12 @@ Column {
     Component {
         id: reply
         WithFoot {
+            function place(entry: int, block: int): Item { return said.block(block) }
+
             text: line.entry.text
             at: line.entry.at
             showing: line.isArriving ? WithFoot.Never : line.showing()
-            ReplyText { width: line.width; text: line.entry.text; finding: line.chat.finding; active: line.active }
+            ReplyText { id: said; width: line.width; text: line.entry.text; finding: line.chat.finding; active: line.active }
         }
     }
     Component { id: thought; ThoughtLine { label: line.entry.thoughtLabel; text: line.entry.text; isOpen: line.chat.opened[line.row.id] === true; onToggled: line.chat.toggle(line.row.id) } }
@@ -84,5 +86,5 @@ Column {
             onStepToggled: step => line.chat.toggleStep(line.row.id, step)
         }
     }
-    Component { id: threadCard; ThreadCard { thread: line.thread } }
+    Component { id: threadCard; ThreadCard { thread: line.thread; open: line.chat.openThread } }
 }

@@ -22,7 +22,7 @@ Column {
         visible: status === Image.Ready
         Accessible.role: Accessible.Graphic
         Accessible.name: block.caption
-        layer.enabled: true
+        layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software // which has no masks
         layer.effect: OpacityMask { maskSource: Rectangle { width: picture.width; height: picture.height; radius: 8 } }
         Rectangle { anchors.fill: parent; radius: 8; color: "transparent"; border.color: Theme.primary(0.14) }
     }

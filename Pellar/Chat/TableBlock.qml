@@ -19,6 +19,7 @@ Flickable {
 
     SelectableText {
         id: words
+        width: fill.width
         textFormat: TextEdit.RichText
         font.pixelSize: 14
 

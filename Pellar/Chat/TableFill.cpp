@@ -64,8 +64,12 @@ void TableFill::fit()
 {
     const double around = 2 * besides;
     QList<QTextLength> widths;
-    for (const double width : MarkdownTable::widths(table().natural, room() - around * table().natural.size() - 2, 110))
+    double all = 0;
+    for (const double width : MarkdownTable::widths(table().natural, room() - around * table().natural.size() - 2, 110)) {
         widths.append(QTextLength(QTextLength::FixedLength, width + around));
+        all += width + around;
+    }
+    set_width(all);
     QTextTableFormat format;
     format.setBorder(0);
     format.setCellSpacing(0);

@@ -14,6 +14,7 @@ class TableFill : public QObject {
     Q_PROPERTY(QQuickTextDocument *document MEMBER document_ WRITE setDocument)
     DRAWN(ReplyTable, table)
     DRAWN(double, room, 0)
+    OBSERVED(double, width)
     OBSERVED(QList<double>, tops) // where each row begins
 
 public:

@@ -20,12 +20,13 @@ ChatCard {
         width: parent.width
         height: Math.max(outcome.height, opener.visible ? opener.height : 0)
         visible: outcome.text !== "" || canOpen
-        SelectableText {
+        ShortText {
             id: outcome
             x: 44
             width: parent.width - x - (opener.visible ? opener.width + 12 : 0)
             anchors.verticalCenter: parent.verticalCenter
             text: card.thread.outcome
+            lines: 2
             font.pixelSize: 12
             color: Qt.alpha(Theme.ink, 0.8)
         }

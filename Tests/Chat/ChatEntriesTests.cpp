@@ -87,4 +87,25 @@ TEST(ChatEntries, GoesFromHitToHit)
     finder->step(false);
     EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 98"); }));
     EXPECT_EQ(finder->at().value<ChatHit>(), (ChatHit{98, 0, 0}));
+
+    // Far down in a long reply.
+    chat.lines.change(49, ChatLine(reply(50, QString("A paragraph\n\n").repeated(100) + "The needle")));
+    chat.view->setProperty("finding", "needle");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("The needle"); }));
+}
+
+TEST(ChatEntries, ScrollsWithThePointerOverWhatScrollsSideways)
+{
+    const QString code = "```\n" + QString("a long line of code ").repeated(20) + "\n```";
+    const QString table = "| " + QString("wide | ").repeated(20) + "\n|" + QString("-|").repeated(20);
+    for (const double below : {40.0, 110.0}) { // the code, and the table after it
+        LongChat chat;
+        chat.lines.change(199, ChatLine(reply(200, code + "\n\n" + table)));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && chat.shows("code"); }));
+        const double before = chat.list->property("contentY").toDouble();
+        const QPointF place = chat.screen->named("code")->mapToScene({30, below});
+        QWheelEvent turn(place, chat.screen->window.mapToGlobal(place.toPoint()), {}, {0, 120}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+        QGuiApplication::sendEvent(&chat.screen->window, &turn);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return chat.list->property("contentY").toDouble() < before; })) << below;
+    }
 }

@@ -84,4 +84,11 @@ TEST(ReplyText, KeepsWhatIsSelectedWhileItGrows)
     EXPECT_NE(screen.named("A second paragraph"), nullptr);
 }
 
+TEST(ReplyText, WrapsATableThatIsWiderThanTheRoom)
+{
+    Screen screen("Chat/ReplyText",
+        {{"text", "| " + QString("a few words ").repeated(8) + "| " + QString("more words ").repeated(8) + "|\n|-|-|\n| 1 | 2 |"}});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.window.rootObject()->implicitHeight() > 90; })); // two lines of a row take less
+}
+
 #include "ReplyTests.moc"
