@@ -18,7 +18,7 @@ static void aRoundOfTheLoop(benchmark::State &state)
     for (auto _ : state)
         AgentLoop::run(prompt, {}, *conversation(), {}, 50, "turn", {}, [](const AgentEvent &) {});
 }
-BENCHMARK(aRoundOfTheLoop)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(aRoundOfTheLoop)->MinWarmUpTime(0.3)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // What the placeholder takes for its pauses.
 static void theModelAlone(benchmark::State &state)
@@ -30,4 +30,4 @@ static void theModelAlone(benchmark::State &state)
         model->send({{.id = reply.toolCalls.at(0).id, .output = "done"}}, ignore);
     }
 }
-BENCHMARK(theModelAlone)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(theModelAlone)->MinWarmUpTime(0.3)->UseRealTime()->Unit(benchmark::kMillisecond);
