@@ -1,7 +1,6 @@
 #include "Chat/AttachedFiles.h"
 
 #include "Formats/Attachment.h"
-#include "Platform/Failure.h"
 
 #include <QFileDialog>
 #include <QQuickWindow>
@@ -13,12 +12,10 @@ void AttachedFiles::attach(const QStringList &files)
     for (const QString &file : files) {
         if (attached.contains(file))
             continue;
-        try {
-            Attachment::read(file);
+        if (const std::optional<QString> refusal = Attachment::refusal(file))
+            trouble = *refusal;
+        else
             attached.append(file);
-        } catch (const Failure &failure) {
-            trouble = failure.message();
-        }
     }
     set_trouble(trouble);
     set_files(attached);

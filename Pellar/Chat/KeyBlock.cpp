@@ -109,6 +109,25 @@ QString BlockedModel::until() const
     return cannotReach ? "while " + provider + " can't be reached" : "until " + provider + "'s key is replaced";
 }
 
+QString BlockedModel::heading() const
+{
+    QString kind = nameOf(category);
+    kind[0] = kind[0].toUpper();
+    return provider + " · " + kind;
+}
+
+QString BlockedModel::symbol() const
+{
+    static const QMap<ModelCategory, QString> symbols{{ModelCategory::Text, "text.bubble"}, {ModelCategory::Image, "photo"},
+        {ModelCategory::Video, "film"}, {ModelCategory::Music, "music.note"}};
+    return symbols[category];
+}
+
+QString BlockedModel::useTitle() const
+{
+    return backup ? "Use " + named(*backup) : QString();
+}
+
 QString BlockedModel::advice() const
 {
     return category == ModelCategory::Text ? chatAdvice() : defaultAdvice();

@@ -17,10 +17,16 @@ struct BlockedModel {
     FIELD(bool, backupsOff)
     Q_PROPERTY(QString id READ id)
     Q_PROPERTY(QString advice READ advice)
+    Q_PROPERTY(QString heading READ heading)
+    Q_PROPERTY(QString symbol READ symbol)
+    Q_PROPERTY(QString useTitle READ useTitle)
 public:
     QString id() const { return provider.toLower() + '/' + nameOf(category); }
     // What has happened, and what the user can do.
     QString advice() const;
+    QString heading() const; // "Anthropic · Text"
+    QString symbol() const;
+    QString useTitle() const; // the words of the button that puts the backup to use; empty without one
     bool operator==(const BlockedModel &) const = default;
 
 private:

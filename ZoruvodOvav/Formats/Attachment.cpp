@@ -6,11 +6,19 @@
 
 #include <QFileInfo>
 
+static const QString pdf = "application/pdf";
+
 static QString mediaTypeOf(const QString &file)
 {
-    static const QHash<QString, QString> types{{"png", "image/png"}, {"jpg", "image/jpeg"}, {"jpeg", "image/jpeg"}, {"gif", "image/gif"},
-        {"webp", "image/webp"}, {"pdf", "application/pdf"}};
+    static const QHash<QString, QString> types{
+        {"png", "image/png"}, {"jpg", "image/jpeg"}, {"jpeg", "image/jpeg"}, {"gif", "image/gif"}, {"webp", "image/webp"}, {"pdf", pdf}};
     return types.value(QFileInfo(file).suffix().toLower());
+}
+
+// In bytes.
+static qint64 mostOf(const QString &mediaType)
+{
+    return mediaType == pdf ? 20'000'000 : 3'750'000;
 }
 
 bool Attachment::canAttach(const QString &file)
@@ -18,21 +26,30 @@ bool Attachment::canAttach(const QString &file)
     return !mediaTypeOf(file).isEmpty();
 }
 
-Attachment Attachment::read(const QString &file)
+std::optional<QString> Attachment::refusal(const QString &file)
 {
     const QString shown = PathPattern::abbreviated(file), type = mediaTypeOf(file);
     if (type.isEmpty())
-        throw Failure(shown + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can.");
-    const bool isPdf = type == "application/pdf";
-    const qint64 most = isPdf ? 20'000'000 : 3'750'000, million = 1'000'000;
+        return shown + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can.";
+    const bool isPdf = type == pdf;
+    const qint64 million = 1'000'000;
     const QFileInfo facts(file);
-    if (facts.isFile() && facts.size() > most)
-        throw Failure(
-            QString("%1 is too large to attach (%2 MB; at most %3 MB for %4).")
-                .arg(shown, QString::number(facts.size() / million), QString::number(most / million), isPdf ? "a PDF" : "an image"));
+    if (!facts.isFile() || !facts.isReadable())
+        return shown + " can't be read.";
+    if (facts.size() > mostOf(type))
+        return QString("%1 is too large to attach (%2 MB; at most %3 MB for %4).")
+            .arg(shown, QString::number(facts.size() / million), QString::number(mostOf(type) / million), isPdf ? "a PDF" : "an image");
+    return {};
+}
+
+Attachment Attachment::read(const QString &file)
+{
+    if (const std::optional<QString> refusal = Attachment::refusal(file))
+        throw Failure(*refusal);
+    const QString shown = PathPattern::abbreviated(file), type = mediaTypeOf(file);
     try {
-        if (const std::optional<QByteArray> data = Files::read(file, most))
-            return {.path = shown, .kind = isPdf ? Kind::PDF : Kind::Image, .mediaType = type, .data = *data};
+        if (const std::optional<QByteArray> data = Files::read(file, mostOf(type)))
+            return {.path = shown, .kind = type == pdf ? Kind::PDF : Kind::Image, .mediaType = type, .data = *data};
     } catch (const Failure &) {
     }
     throw Failure(shown + " can't be read.");

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <optional>
 
 // A picture or a PDF that goes to a model together with a message.
 struct Attachment {
@@ -15,7 +16,10 @@ struct Attachment {
     // By the file's name alone.
     static bool canAttach(const QString &file);
 
-    // Fails when the file is of another kind, can't be read or is too large for a model.
+    // Why a file can't be attached: another kind, unreadable, or too large for a model. Doesn't read it.
+    static std::optional<QString> refusal(const QString &file);
+
+    // Fails for the same reasons.
     static Attachment read(const QString &file);
 
     bool operator==(const Attachment &) const = default;
