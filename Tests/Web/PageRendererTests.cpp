@@ -46,6 +46,23 @@ TEST_F(PageRendererTest, ReadsWhatScriptsWroteAndNothingLocal)
     EXPECT_TRUE(local.requests().isEmpty());
 }
 
+// A server on the internet may have an address of this machine.
+TEST(PageRenderer, KeepsAPageFromNamesThatLeadHere)
+{
+    const LocalServer local([](const auto &, auto &client) { client.reply(200, "secret", {{"Access-Control-Allow-Origin", "*"}}); });
+    const LocalServer internet([&](const auto &, auto &client) {
+        const QByteArray inside = "here.test:" + QByteArray::number(local.port()) + '/';
+        client.reply(200,
+            "<body>Outside.<iframe src='http://" + inside + "'></iframe><img src='http://" + inside + "'><script>new WebSocket('ws://" +
+                inside + "'); fetch('http://" + inside +
+                "').then(reply => reply.text()).then(text => document.body.append(text));</script>",
+            {{"Content-Type", "text/html"}, {"Content-Security-Policy", "treat-as-public-address"}});
+    });
+    const QUrl address("http://example.test:" + QString::number(internet.port()));
+    EXPECT_EQ(awaited([&] { return PageRenderer("example.test").load(address, 30s, 1s); }).text, "Outside.");
+    EXPECT_TRUE(local.requests().isEmpty());
+}
+
 TEST_F(PageRendererTest, StaysOnItsSite)
 {
     EXPECT_EQ(read("http://example.test/moves?http://www.example.test/there").title, "/there");

@@ -88,8 +88,10 @@ TEST(SVGEmbed, PutsLinkedPicturesIntoTheCopies)
 
     Files::write(creation + "/words.txt", "words");
     Files::write(home.filePath("outside.png"), png({1, 1}, Qt::red));
+    QFile::link(home.filePath("outside.png"), creation + "/link.png");
     for (const auto &[link, why] : std::initializer_list<std::pair<QString, QString>>{
              {"../../outside.png", ", which is outside the creation's folder."},
+             {"../link.png", ", which is outside the creation's folder."},
              {"..", ", which is outside the creation's folder."},
              {"%6Done.png", ", which isn't there."},
              {"../words.txt", ", which isn't a picture."},

@@ -13,6 +13,7 @@
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWebEngineView>
+#include <unistd.h>
 
 using namespace std::chrono_literals;
 
@@ -124,6 +125,18 @@ struct OffscreenPage::View {
     std::unique_ptr<SilentPage> tools; // the engine's developer tools, which alone can make one page dark
     QWebEngineView view;
 };
+
+void OffscreenPage::prepareEngine()
+{
+    if (geteuid() == 0)
+        qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // it refuses to start as root otherwise
+    // A page from the internet may name a server there whose address is in fact this machine's or one of its network. The engine keeps
+    // the page's scripts and pictures from it, and with these also its frames, forms and workers.
+    static const QByteArray features = "--enable-features=BlockInsecurePrivateNetworkRequestsForNavigations,PrivateNetworkAccessForWorkers";
+    const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
+    if (!flags.contains(features))
+        qputenv("QTWEBENGINE_CHROMIUM_FLAGS", (flags + ' ' + features).trimmed());
+}
 
 OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScripts ? World::Page : World::Own), size_(settings.size)
 {

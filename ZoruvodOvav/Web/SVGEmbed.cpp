@@ -17,7 +17,7 @@ static QString dataOf(const QString &link, const QString &from, const QString &w
     QString path = QDir::cleanPath(from + '/' + WebAddress::decoded(link).value_or(link));
     while (path.startsWith("/../"))
         path.remove(0, 3); // there is nothing above the root
-    if (!path.startsWith(within.endsWith('/') ? within : within + '/'))
+    if (path == within || !Files::isAtOrIn(path, within) || !Files::isAtOrIn(Files::resolved(path), Files::resolved(within)))
         fail(", which is outside the creation's folder.");
     std::optional<QByteArray> file;
     try {
