@@ -5,7 +5,7 @@ import Pellar.Themes
 // The box where messages are written, from empty to full.
 Item {
     width: 620
-    height: 620
+    height: 880
 
     ThemeBackground { anchors.fill: parent }
     Column {
@@ -21,5 +21,12 @@ Item {
             Component.onCompleted: files.take([":/Pellar/Themes/Symbols/symbols.tsv"])
         }
         ChatBox { width: parent.width; placeholder: "Reply"; lines: 3; returned: "one\ntwo\nthree\nfour\nfive" }
+        ChatBox {
+            width: parent.width
+            placeholder: "Reply"
+            room: 260
+            expansion: true
+            returned: "## The roof\nIt should be **red**, and *by no means* <u>flat</u>:\n- tiles\n- a chimney\n\nAll the rest can wait."
+        }
     }
 }

@@ -13,6 +13,9 @@ import Pellar.Themes
 //       onSend: (text, files) => chat.send(text, files)
 //       onStop: chat.stop()
 //   }
+//
+// With `room` the user can also make it as tall as that, to write with formats. It reaches there by itself; what stands above it
+// keeps its place when it leaves `smallHeight` free, which stays the same meanwhile, and fades while `expansion` is true.
 FocusScope {
     id: box
 
@@ -23,13 +26,32 @@ FocusScope {
     property bool canAttach: true
     property int lines: 10 // more of them scroll
     property var commands // gives what can follow a "/"; without it no menu opens
+    property real room // the height that the large form may take; without it there is none
     property DroppedFiles dropped // files that were dropped elsewhere; without it the box takes drops itself
 
-    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the buttons stand below the text
+    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the small form's buttons stand below the text
+    property bool expansion // the large form is open
+    property real smallHeight // of the whole box in its small form
     readonly property bool hasSomething: /\S/.test(area.text) || attached.files.length > 0
 
     signal send(string text, var files)
     signal stop()
+    signal grew(bool isStacked) // in the small form; the large one counts as not stacked
+
+    readonly property bool hasGrown: isStacked && !expansion
+    onHasGrownChanged: grew(hasGrown)
+
+    function write() {
+        (expansion ? large : area).forceActiveFocus()
+    }
+
+    function toggleExpanded() {
+        if (!expansion && room === 0)
+            return
+        expansion = !expansion
+        area.cursorPosition = area.length
+        write()
+    }
 
     function submit() {
         Qt.inputMethod.commit()
@@ -43,6 +65,9 @@ FocusScope {
         area.text = ""
         attached.clear()
         area.forceActiveFocus()
+        opening.isSudden = true
+        expansion = false
+        opening.isSudden = false
         send(text, files)
     }
 
@@ -84,23 +109,36 @@ FocusScope {
     }
 
     readonly property bool isInFront: enabled && visible && Window.active
-    onIsInFrontChanged: if (isInFront) area.forceActiveFocus()
+    onIsInFrontChanged: if (isInFront) write()
     onReturnedChanged: if (returned !== "" && area.text === "") {
         area.text = returned
         area.cursorPosition = area.length
+    }
+
+    // How far the large form has opened.
+    QtObject {
+        id: opening
+        property bool isSudden
+        property real done: box.expansion ? 1 : 0
+        Behavior on done { enabled: !opening.isSudden; Spring { response: Motion.content } }
+    }
+    Binding on smallHeight {
+        when: !box.expansion
+        value: box.implicitHeight - frame.height + frame.smallHeight
+        restoreMode: Binding.RestoreNone
     }
 
     implicitWidth: 400
     implicitHeight: column.height + 20
 
     AttachedFiles { id: attached }
-    SlashChoice { id: slash; commands: box.commands; text: area.text }
+    SlashChoice { id: slash; commands: box.commands; text: box.expansion ? "" : area.text }
     Connections {
         target: box.dropped
         enabled: box.canAttach
         function onNumberChanged() {
             attached.attach(box.dropped.files)
-            area.forceActiveFocus()
+            box.write()
         }
     }
     Shortcut { sequence: "Ctrl+."; enabled: box.isBusy && box.canStop && box.visible; onActivated: box.stop() }
@@ -116,11 +154,13 @@ FocusScope {
             id: frame
 
             readonly property real small: width - (box.canAttach ? 44 : 16) - 98 // the text's width beside the buttons
+            readonly property real smallHeight: Math.max(44, field.y + field.height + below)
+            readonly property real largeHeight: box.room - 20 - (trouble.visible ? trouble.height + column.spacing : 0)
             property real below: box.isStacked ? 46 : 12
             Behavior on below { Spring { response: Motion.small } }
 
-            width: parent.width
-            height: Math.max(44, field.y + field.height + below)
+            width: parent.width - (box.room > 0 ? 40 : 0)
+            height: smallHeight + opening.done * (largeHeight - smallHeight)
 
             Plate {
                 anchors.fill: parent
@@ -139,7 +179,7 @@ FocusScope {
                 innerLine: Theme.bevelLine
                 line: Theme.rimLine
             }
-            TapHandler { onTapped: area.forceActiveFocus() }
+            TapHandler { onTapped: box.write() }
             DropArea {
                 anchors.fill: parent
                 enabled: box.canAttach && !box.dropped
@@ -184,32 +224,33 @@ FocusScope {
                 y: 12 + (chips.visible ? 36 : 0)
                 width: box.isStacked ? parent.width - 32 : frame.small
                 height: Math.min(area.contentHeight, area.contentHeight / area.lineCount * box.lines)
+                visible: opacity > 0
+                opacity: 1 - opening.done
                 clip: true
                 boundsBehavior: Flickable.StopAtBounds
                 T.ScrollBar.vertical: ScrollBar { }
 
-                T.TextArea.flickable: T.TextArea {
+                T.TextArea.flickable: DraftArea {
                     id: area
                     focus: true
-                    wrapMode: TextEdit.Wrap
-                    textFormat: TextEdit.PlainText
-                    font { family: Qt.application.font.family; pixelSize: 15 }
-                    color: Theme.ink
-                    selectionColor: Qt.alpha(Theme.accent, 0.35)
-                    selectedTextColor: Theme.ink
-                    selectByMouse: true
-                    Accessible.name: box.placeholder
+                    placeholder: box.placeholder
                     Keys.onPressed: event => event.accepted = box.answer(event)
                     Component.onCompleted: cursorPosition = length
-
-                    Words {
-                        anchors.fill: parent
-                        text: box.placeholder
-                        font: area.font
-                        color: Theme.tertiary
-                        visible: area.length === 0 && area.preeditText === ""
-                    }
-                    TextMenu { editor: area }
+                }
+            }
+            Loader {
+                id: large
+                anchors { fill: parent; topMargin: chips.visible ? 36 : 0 }
+                active: box.expansion || opacity > 0
+                enabled: box.expansion
+                opacity: opening.done
+                sourceComponent: LargeDraft {
+                    focus: true
+                    placeholder: box.placeholder
+                    markdown: area.text
+                    onMarkdownChanged: area.text = markdown
+                    onSubmitted: box.submit()
+                    onClosed: box.toggleExpanded()
                 }
             }
 
@@ -224,7 +265,8 @@ FocusScope {
                 readonly property bool stops: box.isBusy && box.canStop
                 anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
                 symbol: stops ? "stop.fill" : "arrow.up"
-                help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (Return)" : "Type something to send"
+                readonly property string key: (box.expansion ? Wording.commandKey : "") + "Return"
+                help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (" + key + ")" : "Type something to send"
                 isGrey: !stops && !box.hasSomething
                 enabled: stops || box.hasSomething && !box.isBusy
                 onClicked: stops ? box.stop() : box.submit()
@@ -236,9 +278,16 @@ FocusScope {
                 onChosen: box.complete()
             }
             KeyAnswer { key: Qt.Key_Escape; enabled: slash.count > 0; onPressed: slash.putAway() }
+            ExpandButton {
+                anchors { left: parent.right; leftMargin: 8; bottom: parent.bottom; bottomMargin: 6 }
+                visible: box.room > 0
+                isChosen: box.expansion
+                onClicked: box.toggleExpanded()
+            }
         }
 
         Words {
+            id: trouble
             x: 14
             width: parent.width - 28
             visible: text !== ""

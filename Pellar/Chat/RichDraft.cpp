@@ -3,6 +3,7 @@
 #include "Platform/Text.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 
 enum Mark { Bold = 1, Italic = 2, Underlined = 4 };
 
@@ -50,10 +51,13 @@ static StyledText inlineText(const QString &line, int ignored = 0)
     return text;
 }
 
-qsizetype RichDraft::marker(const QString &line)
+RichDraft::Prefix RichDraft::prefix(const QString &line)
 {
-    static const QRegularExpression form("^(?:• |[0-9]{1,3}\\. )");
-    return form.match(line).capturedLength();
+    static const QRegularExpression number("^[0-9]{1,3}\\. ");
+    if (line.startsWith("• "))
+        return {2, Bullets};
+    const qsizetype length = number.match(line).capturedLength();
+    return {length, length > 0 ? Numbers : NoList};
 }
 
 StyledText RichDraft::rich(const QString &markdown)
@@ -67,7 +71,7 @@ StyledText RichDraft::rich(const QString &markdown)
         isFirst = false;
         if (line.startsWith("- ") || line.startsWith("* "))
             line.replace(0, 2, "• ");
-        const qsizetype marked = marker(line);
+        const qsizetype marked = prefix(line).length;
         text.append(line.left(marked));
         const QString rest = line.mid(marked);
         if (const qsizetype marks = heading.match(rest).capturedLength()) {
@@ -79,4 +83,68 @@ StyledText RichDraft::rich(const QString &markdown)
             text.append(words.text.mid(run.start, run.length), run.style);
     }
     return text;
+}
+
+static QList<StyledText> lines(const StyledText &text)
+{
+    QList<StyledText> lines{{}};
+    for (const StyledText::Run &run : text.runs) {
+        const QStringList pieces = text.text.mid(run.start, run.length).split('\n');
+        for (qsizetype at = 0; at < pieces.size(); ++at) {
+            if (at > 0)
+                lines.append(StyledText());
+            lines.last().append(pieces[at], run.style);
+        }
+    }
+    return lines;
+}
+
+// The marks stand close to the words: white space at the end of a stretch comes after its marks.
+static QString markdownOf(const StyledText &line)
+{
+    static constexpr struct {
+        bool TextStyle::*isOn;
+        const char *opening, *closing;
+    } marks[] = {{&TextStyle::isBold, "**", "**"}, {&TextStyle::isItalic, "*", "*"}, {&TextStyle::isUnderlined, "<u>", "</u>"}};
+
+    const RichDraft::Prefix prefix = RichDraft::prefix(line.text);
+    QString written = prefix.list == RichDraft::Bullets ? "- " : line.text.left(prefix.length);
+    QString space;
+    QList<int> open;
+    const auto close = [&](qsizetype staying) {
+        while (open.size() > staying)
+            written += marks[open.takeLast()].closing;
+    };
+    for (const StyledText::Run &run : line.runs) {
+        if (run.end() <= prefix.length)
+            continue;
+        const qsizetype start = std::max(run.start, prefix.length);
+        const QString all = line.text.mid(start, run.end() - start), words = Text::trimmedOfSpaces(all);
+        if (run.style.isHeading && start == prefix.length)
+            return written + "## " + Text::trimmedOfSpaces(line.text.mid(start));
+        if (words.isEmpty()) {
+            space += all;
+            continue;
+        }
+        const qsizetype before = all.indexOf(words);
+        close(std::ranges::find_if(open, [&](int mark) { return !(run.style.*marks[mark].isOn); }) - open.begin());
+        written += space + all.left(before);
+        for (int mark = 0; mark < 3; ++mark)
+            if (run.style.*marks[mark].isOn && !open.contains(mark)) {
+                written += marks[mark].opening;
+                open.append(mark);
+            }
+        written += words;
+        space = all.mid(before + words.size());
+    }
+    close(0);
+    return written + space;
+}
+
+QString RichDraft::markdown(const StyledText &text)
+{
+    QStringList written;
+    for (const StyledText &line : lines(text))
+        written.append(markdownOf(line));
+    return written.join('\n');
 }

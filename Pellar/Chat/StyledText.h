@@ -1,17 +1,20 @@
 #pragma once
 
+#include "Platform/Record.h"
+
 #include <QList>
-#include <QString>
 
 // How a stretch of text is meant to look.
 struct TextStyle {
-    bool isBold = false;
-    bool isItalic = false;
-    bool isUnderlined = false;
-    bool isStruck = false;
-    bool isCode = false;
-    bool isHeading = false;
-    QString link{};
+    Q_GADGET
+    FIELD(bool, isBold)
+    FIELD(bool, isItalic)
+    FIELD(bool, isUnderlined)
+    FIELD(bool, isStruck)
+    FIELD(bool, isCode)
+    FIELD(bool, isHeading)
+    FIELD(QString, link)
+public:
     bool operator==(const TextStyle &) const = default;
 };
 

@@ -115,4 +115,49 @@ TEST(ChatBox, CompletesACommandBeforeItSendsIt)
     EXPECT_EQ(box.text(), "/breakout ");
 }
 
+// What a message that is written in the large form is as Markdown.
+struct LargeForm : ChatBox {
+    explicit LargeForm(const QString &draft = {})
+    {
+        view()->setProperty("room", 300);
+        view()->setProperty("returned", draft);
+        screen.press("Make the box large, to type more");
+    }
+    void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&screen.window, key, modifiers); }
+    QString sending()
+    {
+        key(Qt::Key_Return, Qt::ControlModifier);
+        EXPECT_EQ(sent.size(), 1);
+        return sent.value(0).value(0).toString();
+    }
+};
+
+TEST(ChatBox, WritesWithFormatsInItsLargeForm)
+{
+    LargeForm box("## Plan");
+    box.screen.type("s\nBuy ");
+    box.key(Qt::Key_B, Qt::ControlModifier);
+    box.screen.type("milk");
+    box.key(Qt::Key_B, Qt::ControlModifier);
+    box.screen.type(" now\n");
+    box.screen.press("Numbered list");
+    box.screen.type("one\ntwo\n\nend");
+    EXPECT_EQ(box.sending(), "## Plans\nBuy **milk** now\n1. one\n2. two\nend");
+    EXPECT_FALSE(box.view()->property("expansion").toBool());
+    EXPECT_EQ(box.text(), "");
+}
+
+TEST(ChatBox, FormatsWhatIsSelectedAndTakesItBack)
+{
+    LargeForm box("**bold** plain\n- item\n## Title");
+    box.key(Qt::Key_A, Qt::ControlModifier);
+    box.screen.press("Bold (Ctrl+B)"); // it begins bold: all of it loses that
+    box.screen.press("Italic (Ctrl+I)");
+    box.screen.press("Bulleted list");
+    box.key(Qt::Key_Z, Qt::ControlModifier);
+    box.screen.press("Heading"); // of the last line alone, where the caret is now
+    box.key(Qt::Key_Escape);
+    EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+}
+
 #include "ChatBoxTests.moc"

@@ -28,3 +28,16 @@ TEST(RichDraft, ReadsTheMarksOfAMessage)
     for (const auto &[markdown, expected] : cases)
         EXPECT_EQ(spelled(markdown), expected);
 }
+
+TEST(RichDraft, WritesTheMarksCloseToTheWords)
+{
+    StyledText text;
+    text.append("a ", {.isBold = true});
+    text.append("b", {.isItalic = true});
+    text.append(" c", {.isBold = true, .isItalic = true});
+    text.append(" \n• ");
+    text.append("d", {.isUnderlined = true});
+    text.append("\n12. ");
+    text.append(" e ", {.isHeading = true});
+    EXPECT_EQ(RichDraft::markdown(text), "**a** *b **c*** \n- <u>d</u>\n12. ## e");
+}
