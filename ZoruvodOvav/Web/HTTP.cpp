@@ -202,7 +202,7 @@ HTTPResponse HTTP::get(const QUrl &url, qint64 sizeLimit, std::chrono::milliseco
         .silence = 20s,
         .whole = within,
         .sizeLimit = sizeLimit,
-        .follows = [host = url.host()](
-                       const QUrl &next) { return WebAddress::sameSite(next.host(), host) && !WebAddress::isLocal(next.host()); },
+        .follows = [host = url.host(), end = BootClock::now() + within](
+                       const QUrl &next) { return WebAddress::sameSite(next.host(), host) && !WebAddress::isLocal(next.host(), end); },
         .staysOutside = true});
 }

@@ -1,7 +1,5 @@
 #include "Web/WebAddress.h"
 
-#include "Platform/Wait.h"
-
 #include <QRegularExpression>
 #include <QStringDecoder>
 #include <QUrl>
@@ -29,14 +27,14 @@ static std::vector<Bytes> lookUp(const QByteArray &name)
 }
 
 // The system's resolver can't be interrupted, so it runs on a thread of its own that stopped work doesn't wait for.
-static std::vector<Bytes> resolved(const QString &host)
+static std::vector<Bytes> resolved(const QString &host, std::optional<BootClock::time_point> limit)
 {
     const auto answer = std::make_shared<Channel<std::vector<Bytes>>>();
     std::thread([answer, name = QUrl::toAce(host)] { answer->send(lookUp(name)); }).detach();
-    return *answer->receive();
+    return answer->receive(limit).value_or(std::vector<Bytes>());
 }
 
-bool WebAddress::isLocal(const QString &host)
+bool WebAddress::isLocal(const QString &host, std::optional<BootClock::time_point> limit)
 {
     static const QString trimmed = "[].";
     QString name = host.toLower();
@@ -48,7 +46,7 @@ bool WebAddress::isLocal(const QString &host)
         return true;
     if (const std::optional<Bytes> address = bytes(name))
         return isLocal(*address);
-    return std::ranges::any_of(resolved(name), [](const Bytes &address) { return isLocal(address); });
+    return std::ranges::any_of(resolved(name, limit), [](const Bytes &address) { return isLocal(address); });
 }
 
 bool WebAddress::isLocal(const Bytes &address)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Wait.h"
+
 #include <QString>
 #include <optional>
 #include <vector>
@@ -12,8 +14,9 @@ namespace WebAddress {
 // In network order: 4 bytes for IPv4, 16 for IPv6.
 using Bytes = std::vector<quint8>;
 
-// A name is looked up, which may take a while; the wait ends with `Cancelled` when the work is stopped.
-bool isLocal(const QString &host);
+// A name is looked up, which may take a while; the wait ends with `Cancelled` when the work is stopped. A name without an answer at the
+// limit isn't local: it leads nowhere.
+bool isLocal(const QString &host, std::optional<BootClock::time_point> limit = {});
 bool isLocal(const Bytes &address);
 
 // The address that a host is written as; nothing for a name.
