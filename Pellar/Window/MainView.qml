@@ -44,7 +44,7 @@ Item {
     }
     Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
 
-    ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: view.screen === "content" }
+    ThemeBackground { anchors.fill: parent }
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
@@ -70,6 +70,6 @@ Item {
     }
     Component {
         id: content
-        ChiefChatView { background: ground }
+        ChiefChatView { }
     }
 }

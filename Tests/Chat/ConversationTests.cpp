@@ -1,48 +1,8 @@
 #include "Chat/ChatContents.h"
-#include "Platform/Preferences.h"
+#include "Chat/Chats.h"
 #include "Providers/Providers.h"
-#include "Sessions/Sessions.h"
 
-#include <QTest>
-
-// Chats of an agent that talks with the placeholder. Another model's key can be turned down.
-class ConversationTest : public Sessions {
-protected:
-    ConversationTest()
-    {
-        AddedModels::add({.provider = "local", .id = "placeholder", .name = "Placeholder", .quality = ModelQuality::Standard}, models);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return ring.has("openai"); }));
-    }
-    ~ConversationTest() override { Preferences::shared().remove("keysPretendedInTrouble"); }
-
-    std::unique_ptr<Conversation> chat(const Conversation::Kind &kind)
-    {
-        return within([&] { return std::make_unique<Conversation>(kind, Keys{{store}}, health); });
-    }
-    std::unique_ptr<Conversation> chat()
-    {
-        return chat(NewAgentChat{.agent = ada, .store = within([] { return SessionStore(); })});
-    }
-
-    static bool rests(const Conversation &chat)
-    {
-        return QTest::qWaitFor([&] { return !chat.isBusy(); }, 20000);
-    }
-    static QStringList lines(Conversation &chat)
-    {
-        QStringList lines;
-        for (const ChatLine &line : chat.lines()->rows()) {
-            const auto *entry = std::get_if<ChatEntry>(&line.shown);
-            lines.append(entry ? entry->text : '[' + std::get<ChatActivity>(line.shown).detail() + ']');
-        }
-        return lines;
-    }
-
-    const std::shared_ptr<KeyStore> store = std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}});
-    const QString models = workspace.filePath("models.json");
-    KeyRing ring{store, {}, models};
-    KeyHealth health{ring, models, workspace.filePath("standins.json")};
-};
+class ConversationTest : public Chats { };
 
 TEST_F(ConversationTest, IsHeldStoppedAndReopened)
 {

@@ -1,0 +1,37 @@
+#include "Chat/ChatDropTarget.h"
+
+#include "Chat/Dragged.h"
+
+void ChatDropTarget::dragEnterEvent(QDragEnterEvent *event)
+{
+    const ChatDrop::Verdict verdict = chat_->verdict(Dragged::kinds(*event->mimeData()));
+    set_isAccepted(verdict.isAccepted);
+    set_words(verdict.words);
+    set_isHeld(true);
+    event->accept(); // a refused one too, or nobody would tell when it leaves
+}
+
+void ChatDropTarget::dragMoveEvent(QDragMoveEvent *event)
+{
+    answer(event);
+}
+
+void ChatDropTarget::dragLeaveEvent(QDragLeaveEvent *)
+{
+    set_isHeld(false);
+}
+
+void ChatDropTarget::dropEvent(QDropEvent *event)
+{
+    set_isAccepted(chat_->verdict(Dragged::kinds(*event->mimeData())).isAccepted);
+    answer(event);
+    set_isHeld(false);
+    if (isAccepted())
+        emit taken(Dragged::files(*event->mimeData()));
+}
+
+void ChatDropTarget::answer(QDropEvent *event)
+{
+    event->setDropAction(isAccepted() ? Qt::CopyAction : Qt::IgnoreAction);
+    event->setAccepted(isAccepted());
+}

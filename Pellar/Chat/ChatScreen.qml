@@ -1,0 +1,180 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Themes
+
+// One chat with all that belongs to it: its toolbar, what was said, and the box to write in. A window of its own shows it as
+//   ChatScreen { chat: conversation }
+// and a page that holds more than the chat as
+//   ChatScreen { chat: conversation; isEmbedded: true }
+// Another chat needs another screen: what is written and where it was scrolled to belong to the one.
+FocusScope {
+    id: screen
+
+    required property Conversation chat
+    property bool isEmbedded
+    property var openThread // shows a thread by its link; undefined where the window can't
+
+    property alias tab: bar.tab // ChatToolbar.Chat, Files or List: the last two only in a window of its own
+    property alias isListShown: bar.isListShown // the outline beside an embedded chat
+    property bool isWriting // the box to write in has all the room
+    property int work: WorkingBox.Away
+
+    readonly property bool isWorking: chat.isBusy && chat.approvals.pending.length === 0
+    property bool isTurn // and not only the opening of the chat
+    readonly property bool isActive: Window.active
+
+    // Brings an entry to the top of the transcript.
+    function show(entry: int) {
+        tab = ChatToolbar.Chat
+        entries.show(entry)
+    }
+
+    function followWork() {
+        leaving.stop()
+        if (isWorking) {
+            work = WorkingBox.Working
+            isTurn = !chat.opening
+            return
+        }
+        const isDone = work === WorkingBox.Working && isTurn && !chat.isBusy && chat.failure === "" && chat.unsent === ""
+        work = isDone ? WorkingBox.Done : WorkingBox.Away
+        if (isDone)
+            leaving.start()
+    }
+
+    onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
+    onIsActiveChanged: if (isActive) chat.refresh() // it may have gone on in another window
+    Component.onCompleted: followWork()
+
+    Timer { id: leaving; interval: 1300; onTriggered: screen.work = WorkingBox.Away }
+    Connections {
+        target: screen.chat
+        function onFailureChanged() {
+            if (screen.chat.failure !== "")
+                screen.chat.lookIntoFailure()
+        }
+    }
+    SeenMarker { chat: screen.chat }
+    DroppedFiles { id: dropped }
+
+    ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: true }
+    ChatDropTarget {
+        id: target
+
+        anchors.fill: parent
+        chat: screen.chat
+        onTaken: files => {
+            screen.tab = ChatToolbar.Chat
+            dropped.take(files)
+        }
+
+        Item {
+            id: talk
+
+            anchors { fill: parent; topMargin: bar.height }
+            visible: screen.tab === ChatToolbar.Chat
+
+            ChatEntries {
+                id: entries
+
+                anchors { fill: parent; bottomMargin: writing.smallHeight + 1 }
+                opacity: screen.isWriting ? 0 : 1
+                enabled: !screen.isWriting
+                lines: screen.chat.lines
+                isBusy: screen.chat.isBusy
+                partner: screen.chat.partner
+                greeting: screen.chat.greeting
+                pending: screen.chat.approvals.pending
+                failure: screen.chat.failure
+                isFinding: bar.isFinding
+                finding: bar.wanted
+                work: screen.work
+                note: screen.chat.workingNote
+                openThread: screen.openThread
+                background: ground
+                onAnswered: (id, answer) => screen.chat.answer(id, answer)
+
+                Loader {
+                    width: parent.width
+                    active: screen.chat.keyBlock !== undefined
+                    visible: active
+                    sourceComponent: KeyBlockCard {
+                        block: screen.chat.keyBlock
+                        detail: "AI Models"
+                        onUse: row => screen.chat.useBackup(row)
+                        onClosed: screen.chat.closeKeyBlock()
+                    }
+                }
+                Loader {
+                    width: parent.width
+                    active: screen.chat.defaultsBack !== undefined
+                    visible: active
+                    sourceComponent: DefaultsBackCard {
+                        asked: screen.chat.defaultsBack
+                        onSettled: switchesBack => screen.chat.settleDefaults(switchesBack)
+                    }
+                }
+            }
+            Rectangle {
+                anchors.bottom: writing.top
+                width: parent.width
+                height: 1
+                color: Theme.primary(0.1)
+                visible: !screen.isWriting
+            }
+            Item {
+                id: writing
+
+                property real smallHeight
+
+                anchors.bottom: parent.bottom
+                width: parent.width
+                height: screen.isWriting ? parent.height : box.implicitHeight + (screen.isEmbedded ? 18 : 0)
+                onHeightChanged: if (!screen.isWriting) smallHeight = height
+
+                ChatBox {
+                    id: box
+
+                    anchors { fill: parent; bottomMargin: screen.isEmbedded ? 18 : 0 }
+                    focus: true
+                    placeholder: "Reply"
+                    isBusy: screen.chat.isBusy
+                    canStop: true
+                    returned: screen.chat.unsent
+                    dropped: dropped
+                    commands: () => screen.chat.slashItems()
+                    onSend: (text, files) => screen.chat.send(text, files)
+                    onStop: screen.chat.stop()
+                }
+            }
+        }
+        // The files that were given to the chat, or the outline of what was said.
+        Loader {
+            anchors { fill: parent; topMargin: bar.height }
+            active: screen.tab !== ChatToolbar.Chat
+        }
+        // The outline beside an embedded chat. It ends above the box to write in.
+        Loader {
+            y: 8
+            width: 320
+            height: parent.height - 8 - writing.smallHeight - 1 - 8
+            active: screen.isEmbedded && screen.isListShown
+        }
+        ChatToolbar {
+            id: bar
+
+            width: parent.width
+            hasTabs: !screen.isEmbedded
+            found: entries.finder.count
+            at: entries.finder.place
+            onStep: forward => entries.finder.step(forward)
+        }
+        Loader {
+            anchors.fill: parent
+            active: target.isHeld || opacity > 0
+            opacity: target.isHeld ? 1 : 0
+            Behavior on opacity { Fade { response: Motion.small } }
+            sourceComponent: ChatDropHighlight { isAccepted: target.isAccepted; words: target.words; radius: screen.isEmbedded ? 12 : 0 }
+        }
+    }
+}

@@ -1,0 +1,73 @@
+#include "Chat/SeenMarker.h"
+
+#include "Shared/ChatSeen.h"
+
+#include <QGuiApplication>
+#include <QQuickWindow>
+
+SeenMarker::SeenMarker(QQuickItem *parent) : QQuickItem(parent)
+{
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &SeenMarker::heed);
+}
+
+void SeenMarker::setChat(Conversation *chat)
+{
+    if (chat_ == chat)
+        return;
+    if (chat_) {
+        chat_->disconnect(this);
+        chat_->lines()->disconnect(this);
+    }
+    watch({});
+    chat_ = chat;
+    if (chat) {
+        workspace_ = chat->workspace();
+        connect(chat, &Conversation::placeChanged, this, &SeenMarker::heed);
+        connect(chat, &Conversation::isBusyChanged, this, &SeenMarker::look);
+        connect(chat->lines(), &QAbstractItemModel::rowsInserted, this, &SeenMarker::look);
+    }
+    heed();
+}
+
+void SeenMarker::itemChange(ItemChange change, const ItemChangeData &data)
+{
+    if (change == ItemSceneChange)
+        follow(data.window);
+    if (change == ItemSceneChange || change == ItemVisibleHasChanged)
+        heed();
+    QQuickItem::itemChange(change, data);
+}
+
+void SeenMarker::follow(QQuickWindow *window)
+{
+    if (window_)
+        window_->disconnect(this);
+    window_ = window;
+    if (window)
+        connect(window, &QWindow::visibleChanged, this, &SeenMarker::heed);
+}
+
+void SeenMarker::heed()
+{
+    const bool isSeen =
+        chat_ && isVisible() && window_ && window_->isVisible() && QGuiApplication::applicationState() == Qt::ApplicationActive;
+    watch(isSeen ? chat_->place().chatID() : QString());
+    look();
+}
+
+void SeenMarker::look()
+{
+    if (!watched_.isEmpty())
+        ChatSeen::shared().look(watched_, workspace_);
+}
+
+void SeenMarker::watch(const QString &chat)
+{
+    if (watched_ == chat)
+        return;
+    if (!watched_.isEmpty())
+        ChatSeen::shared().watch(watched_, workspace_, false);
+    watched_ = chat;
+    if (!watched_.isEmpty())
+        ChatSeen::shared().watch(watched_, workspace_, true);
+}

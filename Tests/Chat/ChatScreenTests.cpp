@@ -1,0 +1,82 @@
+#include "Chat/Chats.h"
+#include "Screen.h"
+#include "Shared/ChatSeen.h"
+
+#include <QMimeData>
+#include <QSignalSpy>
+
+class ChatScreenTest : public Chats {
+protected:
+    const std::unique_ptr<Conversation> talk = chat();
+    Screen screen{"Chat/ChatScreen", {{"chat", QVariant::fromValue(talk.get())}}, QSize(700, 600)};
+
+    // Whether the chat takes a file that is dropped on it.
+    bool drop(const QString &file)
+    {
+        QMimeData dragged;
+        dragged.setUrls({QUrl::fromLocalFile(file)});
+        const QPoint place(350, 200);
+        QDragEnterEvent enter(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+        QDropEvent drop(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+        QGuiApplication::sendEvent(&screen.window, &enter);
+        QGuiApplication::sendEvent(&screen.window, &drop);
+        return drop.isAccepted();
+    }
+};
+
+TEST_F(ChatScreenTest, SaysWhenATurnIsDoneAndGivesBackWhatWasStopped)
+{
+    enum { Away, Working, Done };
+    const auto comesTo = [&](int stage) { return QTest::qWaitFor([&] { return screen.window.rootObject()->property("work") == stage; }); };
+    screen.press("Reply");
+    screen.type("Hello\n");
+    EXPECT_TRUE(comesTo(Working));
+    EXPECT_TRUE(comesTo(Done));
+    EXPECT_TRUE(comesTo(Away));
+
+    screen.type("slow\n");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return talk->lines()->rowCount() == 4; }));
+    screen.press("Stop (Ctrl+.)");
+    QSignalSpy stages(screen.window.rootObject(), SIGNAL(workChanged()));
+    EXPECT_TRUE(comesTo(Away));
+    EXPECT_EQ(stages.count(), 1);
+    EXPECT_EQ(screen.named("Reply")->property("text"), "slow");
+}
+
+TEST_F(ChatScreenTest, TakesWhatTheModelReads)
+{
+    write("plan.pdf", "%PDF-1.4");
+    write("notes.txt", "words");
+    screen.press("Files");
+    EXPECT_FALSE(drop(workspace.filePath("notes.txt")));
+    EXPECT_FALSE(screen.named("Reply"));
+    EXPECT_TRUE(drop(workspace.filePath("plan.pdf")));
+    EXPECT_TRUE(screen.named("Reply")); // the chat itself is shown again
+    EXPECT_TRUE(screen.named("plan.pdf"));
+}
+
+TEST_F(ChatScreenTest, FindsFromTheKeyboard)
+{
+    talk->send("One word and another word");
+    ASSERT_TRUE(rests(*talk));
+    QTest::keyClick(&screen.window, Qt::Key_F, Qt::ControlModifier);
+    screen.type("word");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("5 of 5"); }));
+    screen.type("\n");
+    EXPECT_TRUE(screen.named("1 of 5"));
+    QTest::keyClick(&screen.window, Qt::Key_Return, Qt::ShiftModifier);
+    EXPECT_TRUE(screen.named("5 of 5"));
+    QTest::keyClick(&screen.window, Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Find in this chat"); }));
+}
+
+TEST_F(ChatScreenTest, ShowsTheChatAsSeenWhileItIsOnScreen)
+{
+    talk->send("Hello");
+    ASSERT_TRUE(rests(*talk));
+    const QString id = talk->place().chatID();
+    EXPECT_TRUE(ChatSeen::shared().isWatched(id, place));
+    EXPECT_TRUE(ChatSeen::shared().kept(place).seen.contains(id));
+    screen.window.hide();
+    EXPECT_FALSE(ChatSeen::shared().isWatched(id, place));
+}
