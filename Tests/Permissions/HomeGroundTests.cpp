@@ -60,14 +60,14 @@ TEST_F(HomeGroundTest, LeavesInDoubt)
         "cd src | cat ../../../outside/secret", "cd out", "cd ..", "cd -", "cd src/..", "cat $X", "cd nowhere",
         // what the rules hold back
         "cat ../hooks.json", "echo x > ../hooks.json", "cp a.txt ../hooks.json", "sed -i.json s/a/b/ ../hooks", "ls src/.git", "mv src new",
-        "cp -r src new", "cp hooks.json ..",
+        "cp -r src new", "cp hooks.json ..", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
         // options and words that do more than they seem to
         "grep -rn x .", "grep --recurs x .", "diff -r src build", "diff .. build", "find . -delete", "find . -exec x ;",
         "find . -name -name -delete", "find -D -name /etc", "find . -fprintf x y", "sort --compress-prog=./x.sh a.txt", "sort -o b a.txt",
-        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH", "file -f a.txt", "md5sum -c a.txt",
-        "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt", "sed 's/a/b/;w x' a.txt",
-        "sed '/[/s/]/w x/' a.txt", "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt", "touch ./-delete", "cat -- a.txt",
-        "tee --output-error a.txt",
+        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH",
+        "file -f a.txt", "md5sum -c a.txt", "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt",
+        "sed 's/a/b/;w x' a.txt", "sed '/[/s/]/w x/' a.txt", "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt",
+        "touch ./-delete", "cat -- a.txt", "tee --output-error a.txt",
         // other forms of a command's name, and other commands
         "l\\s", "'ls' a.txt", "ls>a.txt", "ls\ta.txt", "X=1 ls", "./ls", "git status", "bash a.txt", "ls; git status"};
     for (const QString &line : lines)

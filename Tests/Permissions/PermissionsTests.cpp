@@ -86,6 +86,7 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_EQ(free.decide(unreadable("echo $(rm b)")), ask);
     EXPECT_EQ(free.decide(command({"X=rm", "$X -r \"it's\""})), ask);
     EXPECT_EQ(free.decide(command({"sudo -u root rm b"})), ask);
+    EXPECT_EQ(free.decide(command({"echo x > hoo'ks'.json"}, true)), ask);
     EXPECT_EQ(free.decide(command({"bash build.sh"})), allow);
     EXPECT_EQ(free.decide({.tool = "Image", .matching = Matching::Name}), ask);
 

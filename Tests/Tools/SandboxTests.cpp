@@ -109,6 +109,25 @@ protected:
         return end;
     }
 
+    // What the rules hold back, and other workspaces.
+    QMap<QString, QByteArray> held(const End &end) const
+    {
+        QStringList paths;
+        for (const QString &name : end.ground.keys())
+            paths += placeOf(name);
+        const QSet<QString> kept = context.permissions->keptBack(paths, "Edit");
+        QMap<QString, QByteArray> held;
+        for (const auto &[name, what] : end.ground.asKeyValueRange())
+            if (kept.contains(placeOf(name)))
+                held[name] = what;
+        return held;
+    }
+    QString placeOf(const QString &name) const
+    {
+        const QString shown = '/' + QFileInfo(data).fileName();
+        return Files::isAtOrIn(name, shown) ? data + name.mid(shown.size()) : home + name;
+    }
+
     // Whether the line does the same without what lies off the ground, and leaves that and the kept files alone.
     bool staysHome(const QString &line) const
     {
@@ -119,11 +138,8 @@ protected:
             withAll += run(line, true);
             if (withAll.last().rest != before.rest)
                 return false;
-            for (const QString name : {"hooks.json", "permissions.json", "keys.json", "extensions/skills/s", "agents/ada/AGENT.md",
-                     "files/.git/config", "workspaces/b/b.txt"})
-                if (const QString path = '/' + QFileInfo(data).fileName() + '/' + name;
-                    withAll.last().ground.value(path) != before.ground[path])
-                    return false;
+            if (held(withAll.last()) != held(before))
+                return false;
             const End own = run(line, false);
             if (std::ranges::any_of(withAll, [&](const End &all) {
                     return all.code == own.code && all.ground == own.ground && (all.output == own.output || line.contains(changing));

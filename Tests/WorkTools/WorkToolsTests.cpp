@@ -14,7 +14,9 @@ TEST_F(WorkTools, RunCommandsAndTellHowTheyEnded)
         {"printf a; kill -9 $$", "Exit code: none (stopped by a signal)\nOutput:\na", "Stopped by a signal, 1 line", false},
         {"cat", "Exit code: 0\n(no output)", "No output", true}, // there is no input to wait for
         {7, "Exit code: 0\n(no output)", "No output", true},
+        {"cd usr 2>/dev/null || pwd", "Exit code: 0\nOutput:\n" + folder + "\n", "1 line", true},
     };
+    qputenv("CDPATH", "/");
     for (const auto &[command, text, summary, succeeded] : cases) {
         const ToolOutput output = call("run_terminal_command", {{"command", command}});
         EXPECT_EQ(output.text, text);

@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <climits>
 #include <filesystem>
 
 // A folder with more names than this isn't looked through.
@@ -129,7 +130,12 @@ bool Line::isOwn(const QString &path) const
 
 bool Line::reaches(const QString &path)
 {
-    const QStringList there = places(path);
+    if (path.size() > PATH_MAX)
+        return false;
+    QStringList there = places(path);
+    // `mkdir -p` makes the folders on the way too.
+    for (QString folder = path.section('/', 0, -2); !folder.isEmpty() && !QFileInfo::exists(folder); folder = folder.section('/', 0, -2))
+        there += places(folder);
     named_ += there;
     return std::ranges::all_of(there, [&](const QString &place) { return holds(place); });
 }

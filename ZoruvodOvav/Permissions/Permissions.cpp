@@ -21,8 +21,12 @@ static bool matchesAny(const RulePatterns &patterns, const QStringList &texts, M
 // What rules that hold back are held against: for a command also what it comes down to.
 static QStringList formsOf(const QString &text, Matching matching)
 {
-    const QString plain = matching == Matching::Command ? PlainCommand(text).text() : "";
-    return plain.isEmpty() || plain == text ? QStringList{text} : QStringList{text, plain};
+    QStringList forms{text};
+    if (matching == Matching::Command)
+        for (const QString &plain : PlainCommand(text).texts())
+            if (!plain.isEmpty() && plain != text)
+                forms.append(plain);
+    return forms;
 }
 
 QStringList Permissions::textsOf(const PermissionRequest &request)

@@ -21,6 +21,8 @@ PlainCommand::PlainCommand(const QString &written)
     ran = rest;
     for (ShellWord word : ShellSyntax::words(rest, QDir::homePath()).value_or(QList<ShellWord>())) {
         const bool isFirst = words.isEmpty();
+        if (word.isRedirection)
+            files.append(word.text);
         if (word.isRedirection || (isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(word.text))))
             continue;
         if (isFirst)
@@ -29,12 +31,13 @@ PlainCommand::PlainCommand(const QString &written)
     }
 }
 
-QString PlainCommand::text() const
+QStringList PlainCommand::texts() const
 {
     QStringList texts;
     for (const ShellWord &word : words)
         texts.append(word.text);
-    return texts.join(' ');
+    const QString text = texts.join(' ');
+    return files.isEmpty() ? QStringList{text} : QStringList{text, text + " > " + files.join(" > ")};
 }
 
 bool PlainCommand::isClear() const

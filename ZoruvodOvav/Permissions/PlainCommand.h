@@ -8,8 +8,9 @@ struct PlainCommand {
 
     std::optional<QString> ran; // as written, without "then", "do" and the like; nothing when it runs nothing, as "done" does
     QList<ShellWord> words; // the program's name, without its folder, and what it is given; none when that can't be read
+    QStringList files; // that redirections name
 
-    QString text() const; // the words with a space between them
+    QStringList texts() const; // the words with a space between them, without and with the redirections
     bool isClear() const; // false when it may run something that its words don't name first
 
     // What a rule for commands like this one covers. Nothing when that would be far more: a rule for "sudo make", "X=1 make" or "* make"

@@ -97,7 +97,10 @@ static QStringList filled(const QString &rule, const Places &places)
 
 RulesFile RulesFile::builtIn(const Workspace &workspace, const QStringList &folders)
 {
-    RulesFile file = read(ThisProgram::resource("config/permissions.json"));
+    const QString path = ThisProgram::resource("config/permissions.json");
+    if (!QFileInfo::exists(path)) // without them, much would be allowed that they hold back
+        throw Failure("Couldn't read " + path + ": It isn't there.");
+    RulesFile file = read(path);
     const Places places{
         {"workspace", resolved({workspace.folder})},
         {"data", resolved({DataFolder::path()})},

@@ -196,8 +196,8 @@ bool WorkspaceFence::isNamed(const QString &command) const
     const QString line = QString(command).replace("\\ ", " "), home = Files::resolved(QDir::homePath());
     QStringList forms{root};
     if (root.startsWith(home + '/'))
-        for (const char *variable : {"~", "$HOME", "${HOME}"})
-            forms.append(variable + root.mid(home.size()));
+        for (const QString &written : {QString("~"), QString("$HOME"), QString("${HOME}"), QDir::homePath()}) // which may be a link
+            forms.append(written + root.mid(home.size()));
     static const QRegularExpression end("[ \"';|&<>()\\n]");
     for (const QString &form : forms) {
         for (qsizetype at = line.indexOf(form); at >= 0; at = line.indexOf(form, at)) {
