@@ -5,7 +5,7 @@ import Pellar.Themes
 // The box where messages are written, from empty to full.
 Item {
     width: 620
-    height: 880
+    height: 760
 
     ThemeBackground { anchors.fill: parent }
     Column {

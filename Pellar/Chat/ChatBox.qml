@@ -32,7 +32,8 @@ FocusScope {
     readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the small form's buttons stand below the text
     property bool expansion // the large form is open
     property real smallHeight // of the whole box in its small form
-    readonly property bool hasSomething: /\S/.test(area.text) || attached.files.length > 0
+    readonly property DraftEditor draft: expansion && large.item ? large.item.draft : null // what is written in the large form
+    readonly property bool hasSomething: (draft ? draft.hasWords : /\S/.test(area.text)) || attached.files.length > 0
 
     signal send(string text, var files)
     signal stop()
@@ -48,9 +49,20 @@ FocusScope {
     function toggleExpanded() {
         if (!expansion && room === 0)
             return
+        takeDraft()
         expansion = !expansion
-        area.cursorPosition = area.length
         write()
+    }
+
+    // What is written in the large form becomes the small one's text.
+    function takeDraft() {
+        if (draft)
+            put(draft.markdown())
+    }
+
+    function put(text: string) {
+        area.text = text
+        area.cursorPosition = area.length
     }
 
     function submit() {
@@ -61,6 +73,7 @@ FocusScope {
         }
         if (!hasSomething || isBusy)
             return
+        takeDraft()
         const text = area.text.trim(), files = attached.files
         area.text = ""
         attached.clear()
@@ -72,8 +85,7 @@ FocusScope {
     }
 
     function complete() {
-        area.text = "/" + slash.litItem.name + " "
-        area.cursorPosition = area.length
+        put("/" + slash.litItem.name + " ")
         area.forceActiveFocus()
     }
 
@@ -110,9 +122,10 @@ FocusScope {
 
     readonly property bool isInFront: enabled && visible && Window.active
     onIsInFrontChanged: if (isInFront) write()
-    onReturnedChanged: if (returned !== "" && area.text === "") {
-        area.text = returned
-        area.cursorPosition = area.length
+    onReturnedChanged: if (returned !== "" && (draft ? draft.markdown() : area.text) === "") {
+        put(returned)
+        if (draft)
+            draft.write(returned)
     }
 
     // How far the large form has opened.
@@ -247,10 +260,9 @@ FocusScope {
                 sourceComponent: LargeDraft {
                     focus: true
                     placeholder: box.placeholder
-                    markdown: area.text
-                    onMarkdownChanged: area.text = markdown
                     onSubmitted: box.submit()
                     onClosed: box.toggleExpanded()
+                    Component.onCompleted: draft.write(area.text)
                 }
             }
 

@@ -2,8 +2,12 @@
 
 #include "Chat/DrawnText.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
 #include <QQuickTextDocument>
 #include <QTextCursor>
+#include <QTextDocumentFragment>
 #include <algorithm>
 
 static QTextCharFormat format(const TextStyle &style)
@@ -58,22 +62,10 @@ void DraftEditor::setArea(QQuickItem *area)
     });
     for (const char *signal : {SIGNAL(cursorPositionChanged()), SIGNAL(selectionStartChanged()), SIGNAL(selectionEndChanged())})
         connect(area, signal, this, SLOT(look()));
-    fill();
 }
 
-void DraftEditor::setMarkdown(const QString &markdown)
+void DraftEditor::write(const QString &markdown)
 {
-    if (markdown == markdown_)
-        return;
-    markdown_ = markdown;
-    fill();
-    emit markdownChanged();
-}
-
-void DraftEditor::fill()
-{
-    if (!document_)
-        return;
     isChanging_ = true;
     document_->setUndoRedoEnabled(false);
     document_->clear();
@@ -81,12 +73,12 @@ void DraftEditor::fill()
     QTextBlockFormat lines;
     lines.setLineHeight(3, QTextBlockFormat::LineDistanceHeight);
     cursor.setBlockFormat(lines);
-    const StyledText text = RichDraft::rich(markdown_);
+    const StyledText text = RichDraft::rich(markdown);
     for (const StyledText::Run &run : text.runs)
         cursor.insertText(text.text.mid(run.start, run.length), format(run.style));
     document_->setUndoRedoEnabled(true);
     isChanging_ = false;
-    look();
+    take();
 }
 
 void DraftEditor::toggle(Trait trait)
@@ -146,8 +138,9 @@ void DraftEditor::startNewLine()
     const QTextCursor caret = chosen();
     const QString line = caret.block().text();
     const RichDraft::Prefix prefix = RichDraft::prefix(line);
-    const bool isItem = prefix.length > 0 && caret.positionInBlock() >= prefix.length;
-    if (caret.hasSelection() || !(isItem || (looks().isHeading && caret.atBlockEnd()))) {
+    const bool isItem = !caret.hasSelection() && prefix.length > 0 && caret.positionInBlock() >= prefix.length;
+    const bool endsHeading = !caret.hasSelection() && looks().isHeading && caret.atBlockEnd();
+    if (!isItem && !endsHeading) {
         breakLine();
         return;
     }
@@ -165,6 +158,33 @@ void DraftEditor::startNewLine()
 void DraftEditor::breakLine()
 {
     change([this](QTextCursor &cursor) { cursor.insertText("\n", format(looks())); });
+}
+
+static constexpr auto formatted = "formatted";
+
+void DraftEditor::copy()
+{
+    const QTextDocumentFragment words = chosen().selection();
+    if (words.isEmpty())
+        return;
+    auto *copied = new QMimeData;
+    copied->setText(words.toPlainText());
+    copied->setProperty(formatted, QVariant::fromValue(words));
+    QGuiApplication::clipboard()->setMimeData(copied);
+}
+
+void DraftEditor::paste()
+{
+    const QMimeData *copied = QGuiApplication::clipboard()->mimeData();
+    if (!copied || !copied->hasText())
+        return;
+    const QVariant words = copied->property(formatted);
+    change([&](QTextCursor &cursor) {
+        if (words.isValid())
+            cursor.insertFragment(words.value<QTextDocumentFragment>());
+        else
+            cursor.insertText(copied->text(), format(looks()));
+    });
 }
 
 void DraftEditor::step(const char *way)
@@ -202,11 +222,10 @@ void DraftEditor::dress()
 void DraftEditor::take()
 {
     look();
-    const QString markdown = RichDraft::markdown(written());
-    if (markdown == markdown_)
-        return;
-    markdown_ = markdown;
-    emit markdownChanged();
+    QTextBlock line = document_->begin();
+    while (line.isValid() && line.text().trimmed().isEmpty())
+        line = line.next();
+    set_hasWords(line.isValid());
 }
 
 void DraftEditor::putCaret(int at)

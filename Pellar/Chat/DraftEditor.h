@@ -11,18 +11,17 @@ class DraftEditor : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QQuickItem *area MEMBER area_ WRITE setArea)
-    Q_PROPERTY(QString markdown READ markdown WRITE setMarkdown NOTIFY markdownChanged) // what is written
     OBSERVED(TextStyle, looks) // of what is selected, or typed next
     OBSERVED(RichDraft::List, list) // that the caret's line belongs to
+    OBSERVED(bool, hasWords)
 
 public:
     enum Trait { Bold, Italic, Underlined };
     Q_ENUM(Trait)
 
     void setArea(QQuickItem *area);
-    const QString &markdown() const { return markdown_; }
-    void setMarkdown(const QString &markdown);
-    Q_SIGNAL void markdownChanged();
+    Q_INVOKABLE void write(const QString &markdown);
+    Q_INVOKABLE QString markdown() const { return RichDraft::markdown(written()); }
 
     Q_INVOKABLE void toggle(Trait trait);
     Q_INVOKABLE void toggleList(RichDraft::List list);
@@ -30,11 +29,13 @@ public:
     // A list goes on, and ends at an item that is still empty. After a heading comes plain text.
     Q_INVOKABLE void startNewLine();
     Q_INVOKABLE void breakLine();
+    // What is copied here keeps its formats when it is pasted here.
+    Q_INVOKABLE void copy();
+    Q_INVOKABLE void paste();
     Q_INVOKABLE void undo() { step("undo"); }
     Q_INVOKABLE void redo() { step("redo"); }
 
 private:
-    void fill();
     template <class Change>
     void change(Change change);
     void step(const char *way);
@@ -48,7 +49,6 @@ private:
 
     QQuickItem *area_ = nullptr;
     QTextDocument *document_ = nullptr;
-    QString markdown_;
     int start_ = 0; // of what is selected
     bool isChanging_ = false;
     bool isTyping_ = false; // it is the user who changes it

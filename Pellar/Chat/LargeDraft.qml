@@ -9,7 +9,7 @@ FocusScope {
     id: large
 
     required property string placeholder
-    property alias markdown: draft.markdown
+    readonly property alias draft: draft
 
     signal submitted()
     signal closed()
@@ -19,6 +19,12 @@ FocusScope {
             draft.undo()
         else if (event.matches(StandardKey.Redo))
             draft.redo()
+        else if (event.matches(StandardKey.Copy))
+            area.copy()
+        else if (event.matches(StandardKey.Cut))
+            area.cut()
+        else if (event.matches(StandardKey.Paste))
+            area.paste()
         else if (event.key !== Qt.Key_Return && event.key !== Qt.Key_Enter)
             return false
         else if (area.preeditText !== "")
@@ -95,6 +101,13 @@ FocusScope {
             rightPadding: 5
             placeholder: large.placeholder
             Keys.onPressed: event => event.accepted = large.answer(event)
+
+            function copy() { draft.copy() }
+            function paste() { draft.paste() }
+            function cut() {
+                draft.copy()
+                remove(selectionStart, selectionEnd)
+            }
         }
     }
     KeyAnswer { key: Qt.Key_Escape; onPressed: large.closed() }

@@ -158,6 +158,21 @@ TEST(ChatBox, FormatsWhatIsSelectedAndTakesItBack)
     box.screen.press("Heading"); // of the last line alone, where the caret is now
     box.key(Qt::Key_Escape);
     EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+
+    box.screen.press("Make the box large, to type more");
+    box.key(Qt::Key_A, Qt::ControlModifier);
+    box.key(Qt::Key_X, Qt::ControlModifier);
+    box.key(Qt::Key_V, Qt::ControlModifier);
+    box.key(Qt::Key_V, Qt::ControlModifier);
+    box.key(Qt::Key_Z, Qt::ControlModifier);
+    box.key(Qt::Key_Escape);
+    EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+
+    box.screen.press("Make the box large, to type more");
+    box.key(Qt::Key_A, Qt::ControlModifier);
+    box.key(Qt::Key_Delete);
+    box.view()->setProperty("returned", "not sent");
+    EXPECT_EQ(box.sending(), "not sent");
 }
 
 #include "ChatBoxTests.moc"
