@@ -45,6 +45,26 @@ TEST(Frontmatter, ReadsNamesHoweverTheyAreWritten)
     EXPECT_EQ(Frontmatter::read("---\nkey:\n  a: b\n---")->names("key"), std::nullopt);
 }
 
+TEST(Frontmatter, WritesLinesThatEveryReaderTakesForTheSameText)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"Ada's 2nd (C# & co.), 24/7", "Ada's 2nd (C# & co.), 24/7"},
+        {"", ""},
+        {"Reads:\n mail #1", R"("Reads: mail #1")"},
+        {R"("Draft": it's)", R"("\"Draft\": it's")"},
+        {R"(it's: C:\new)", R"('it''s: C:\new')"},
+        {"[a, b]", R"("[a, b]")"},
+        {"| x", R"("| x")"},
+        {"No", R"("No")"},
+        {"1.10", R"("1.10")"},
+        {"2026-12-01", R"("2026-12-01")"},
+    };
+    for (const auto &[value, written] : cases) {
+        EXPECT_EQ(Frontmatter::line("key", value), QStringList("key: " + written));
+        EXPECT_EQ(Frontmatter::read("---\nkey: " + written + "\n---\n")->text("key"), Frontmatter::oneLine(value));
+    }
+}
+
 TEST(Frontmatter, ChangesOneSettingAndLeavesTheRest)
 {
     const QTemporaryDir folder;
@@ -69,7 +89,7 @@ TEST(Frontmatter, ChangesOneSettingAndLeavesTheRest)
                   [&] {
                       Frontmatter::change({{"role", "a\r\n chief: true\u2028---"}, {"name", {}}}, "Hi", file);
                   }),
-        "---\nrole: a chief: true ---\n---\n\nHi\n");
+        "---\nrole: \"a chief: true ---\"\n---\n\nHi\n");
     EXPECT_THROW(Frontmatter::change({{"name", " \n"}}, {}, file), Failure);
     EXPECT_THROW(Frontmatter::set("name", {}, folder.filePath("missing.md")), Failure);
     Files::write(file, "No block");

@@ -79,7 +79,8 @@ TEST_F(AgentRecords, AreMadeWithValuesThatStayValues)
                                            .instructions = "Be brief"},
         agents, hooks);
     EXPECT_EQ(text(agent),
-        "---\nname: Ada\nrole: Writer\ndescription: Writes chief: true ---\nmodels:\n  brain: local/placeholder\nprojects: p1, p2\n---\n\n"
+        "---\nname: Ada\nrole: Writer\ndescription: \"Writes chief: true ---\"\n"
+        "models:\n  brain: local/placeholder\nprojects: p1, p2\n---\n\n"
         "<!--\nAda's instructions go here: how to work and answer, and anything worth knowing. They're\n"
         "added to the harness's instructions in Ada's sessions, after who Ada is (name, role\n"
         "and description). This comment isn't.\n-->\nBe brief\n");

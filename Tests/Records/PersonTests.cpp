@@ -40,7 +40,7 @@ TEST(People, AreMadeOnceAndCopiedIntoNewWorkspaces)
             people);
     EXPECT_EQ(*Files::readText(you.file),
         "---\nid: " + you.id +
-            "\nname: Zoë\nrole: Owner you: no\ndescription: \nyou: true\ncontact:\n  Mail askable: no: z@x id: 1\n---\n\n"
+            "\nname: Zoë\nrole: \"Owner you: no\"\ndescription: \nyou: true\ncontact:\n  Mail askable no: \"z@x id: 1\"\n---\n\n"
             "<!--\nNotes for agents about working with Zoë go here: their time zone, what they decide,\n"
             "how they like to be asked. They're added to sessions' instructions with the settings\nabove. This comment isn't.\n-->\n");
     EXPECT_THROW(People::create({.name = "Zoë", .handle = "zoe"}, people), Failure);

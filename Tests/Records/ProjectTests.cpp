@@ -47,7 +47,7 @@ TEST_F(ProjectRecords, AreMadeAndChanged)
             projects, events);
     EXPECT_EQ(made, 1);
     EXPECT_TRUE(Files::readText(site.file)->startsWith(
-        "---\nname: Site\ndescription: A status: planned\nmembers:\n  rex: \n  ada lead: x: \n---\n\n<!--\nSite's brief goes here: "));
+        "---\nname: Site\ndescription: \"A status: planned\"\nmembers:\n  rex: \n  ada lead x: \n---\n\n<!--\nSite's brief goes here: "));
     EXPECT_EQ(site.status, Project::Status::Active);
     EXPECT_EQ(site.brief, "");
     EXPECT_TRUE(site.keepsItsFiles());
@@ -55,7 +55,7 @@ TEST_F(ProjectRecords, AreMadeAndChanged)
     EXPECT_EQ(Projects::setStatus(Project::Status::Finished, site).status, Project::Status::Finished);
     Projects::setStatus(Project::Status::Active, site);
     EXPECT_EQ(Projects::change(site, {.brief = ""}).brief, "");
-    EXPECT_TRUE(Files::readText(site.file)->endsWith("ada lead: x: \n---\n"));
+    EXPECT_TRUE(Files::readText(site.file)->endsWith("ada lead x: \n---\n"));
 }
 
 TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)
@@ -94,10 +94,11 @@ TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)
 TEST_F(ProjectRecords, TakeWithThemWhatBelongsToThemAlone)
 {
     const Project site = project("site");
-    agent("alone", {"site"});
+    const Agent alone = agent("alone", {"site"});
     agent("shared", {"shop", "site"});
     agent("free");
     Projects::addMember("alone", "", site, agents);
+    Agents::setBrain({.provider = "gone", .id = "model"}, alone); // it belongs there all the same
     EXPECT_EQ(failure([&] { Projects::removeMember("alone", site, agents); }),
         "@alone belongs only to SITE. Free it first to keep it as an independent agent, or delete it.");
     Teams::create({.name = "Design", .handle = "design", .projects = {"site"}}, workspace.filePath("teams"));

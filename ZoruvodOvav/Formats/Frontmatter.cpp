@@ -163,9 +163,31 @@ QString Frontmatter::oneLine(const QString &text)
     return pieces.join(' ');
 }
 
+// Whether the text stands for itself without quotes, here and for every reader of YAML.
+static bool isPlain(const QString &text)
+{
+    static const QRegularExpression sign(R"(^[,\[\]{}#&*!|>'"%@`]|^[-?:]( |$)|:( |$)| #|\t)");
+    static const QRegularExpression word("^(true|false|yes|no|on|off|y|n|null|~|=|<<)$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression number(
+        R"(^[-+]?(\.?\d[\d_.:]*(e[-+]?\d+)?|0[box][\da-f_]+|\.inf|\.nan)$)", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression time(R"(^\d{4}-\d\d?-\d\d?([Tt ].*)?$)");
+    return !sign.match(text).hasMatch() && !word.match(text).hasMatch() && !number.match(text).hasMatch() && !time.match(text).hasMatch();
+}
+
+QString Frontmatter::quoted(const QString &value)
+{
+    const QString text = oneLine(value);
+    // In double quotes a backslash means more to other readers than to this one; in single ones it means nothing to any.
+    if (text.contains('\\'))
+        return '\'' + QString(text).replace("'", "''") + '\'';
+    return '"' + QString(text).replace("\"", "\\\"") + '"';
+}
+
 QStringList Frontmatter::line(const QString &key, const QString &value)
 {
-    return {key + ": " + oneLine(value)};
+    const QString text = oneLine(value);
+    const QString name = QString(key).remove(':'); // a key ends at its first colon
+    return {name + ": " + (isPlain(text) ? text : quoted(text))};
 }
 
 void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)

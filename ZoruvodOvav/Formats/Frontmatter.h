@@ -26,8 +26,10 @@ struct Frontmatter {
     // A text as one line, whatever line breaks it holds.
     static QString oneLine(const QString &text);
 
-    // What writes a value as one line, so that no part of it is read as another setting.
+    // What writes a value as one line, so that no part of it is read as another setting. It stands in quotes only where this reader
+    // or another one of YAML would otherwise take it for something else.
     static QStringList line(const QString &key, const QString &value);
+    static QString quoted(const QString &value);
 
     // These change a record file in place and leave its other lines as they are. They fail when the file has no such block.
     static void set(const QString &key, const QStringList &lines, const QString &file); // no lines: the setting goes

@@ -44,7 +44,7 @@ void ModelStandIns::set(const std::optional<QString> &reference, const QString &
     const std::optional<QByteArray> text = Files::read(file);
     std::optional<Table> table = text ? tableOf(*text) : Table();
     if (!table) {
-        QFile::rename(file, folder + '/' + Files::freeName(folder, QFileInfo(file).fileName()));
+        Files::write(folder + '/' + Files::freeName(folder, QFileInfo(file).fileName()), *text); // it is kept beside the new one
         table = Table();
     }
     if (reference)

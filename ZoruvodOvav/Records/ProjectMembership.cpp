@@ -72,7 +72,8 @@ void Projects::removeMember(const QString &handle, const Project &project, const
                 ". Free it first to keep it as an independent team, or delete it.");
         Teams::setProjects(without(team->projects, project), *team);
     }
-    if (const std::optional<Agent> agent = Agents::named(wanted, agents); agent && agent->projects.contains(project.handle)) {
+    const QList<Agent> own = ownAgents(project, agents);
+    if (const auto agent = std::ranges::find(own, wanted, &Agent::handle); agent != own.end()) {
         if (agent->projects.size() < 2)
             throw Failure(
                 "@" + wanted + " belongs only to " + project.name + ". Free it first to keep it as an independent agent, or delete it.");

@@ -168,34 +168,26 @@ void Routines::remove(const Routine &routine)
     Files::trash(routine.folder);
 }
 
-// One line that reads back as the value: in quotes only where it would be taken for something else without them.
-static QString line(const QString &key, const QString &value, bool isQuoted = false)
-{
-    const QString text = Frontmatter::oneLine(value), plain = key + ": " + text;
-    if (!isQuoted && Frontmatter::read("---\n" + plain + "\n---")->text(key) == text)
-        return plain;
-    return key + ": \"" + QString(text).replace("\"", "\\\"") + '"';
-}
-
 QString Routines::text(const Routine &routine)
 {
     const Schedule &schedule = routine.schedule;
-    QStringList lines{"---", line("name", routine.name)};
+    QStringList lines{"---"};
+    lines += Frontmatter::line("name", routine.name);
     if (!routine.agent.isEmpty())
-        lines += line("agent", routine.agent);
-    lines += schedule.once ? line("once", Dates::written(*schedule.once)) : line("schedule", schedule.expression, true);
-    lines += line("timezone", QString::fromUtf8(schedule.timeZone.id()));
+        lines += Frontmatter::line("agent", routine.agent);
+    lines += schedule.once ? "once: " + Dates::written(*schedule.once) : "schedule: " + Frontmatter::quoted(schedule.expression);
+    lines += Frontmatter::line("timezone", QString::fromUtf8(schedule.timeZone.id()));
     if (routine.missed == Routine::Missed::Skip)
-        lines += line("missed", nameOf(routine.missed));
+        lines += "missed: " + nameOf(routine.missed);
     if (routine.limit != usualLimit)
-        lines += line("limit", QString::number(routine.limit));
+        lines += "limit: " + QString::number(routine.limit);
     if (!routine.project.isEmpty())
-        lines += line("project", routine.project);
+        lines += Frontmatter::line("project", routine.project);
     if (routine.isPaused)
-        lines += line("paused", "true");
+        lines += "paused: true";
     if (!routine.pausedBecause.isEmpty())
-        lines += line("pausedBecause", routine.pausedBecause);
-    lines += {line("by", routine.madeBy, true), line("created", Dates::written(routine.created)), "---", "", routine.prompt, ""};
+        lines += Frontmatter::line("pausedBecause", routine.pausedBecause);
+    lines += {"by: " + Frontmatter::quoted(routine.madeBy), "created: " + Dates::written(routine.created), "---", "", routine.prompt, ""};
     return lines.join('\n');
 }
 
