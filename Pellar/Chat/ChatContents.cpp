@@ -1,8 +1,17 @@
 #include "Chat/ChatContents.h"
 
 #include "Chat/ChatReading.h"
+#include "Formats/PathPattern.h"
+
+#include <QDesktopServices>
+#include <QDir>
 
 using namespace std::chrono_literals;
+
+void ChatFile::open() const
+{
+    QDesktopServices::openUrl(QUrl::fromLocalFile(PathPattern::resolved(path, QDir::homePath())));
+}
 
 ChatContents::ChatContents(QObject *parent) : QObject(parent)
 {

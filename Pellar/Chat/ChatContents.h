@@ -24,6 +24,7 @@ struct ChatFile {
     FIELD(int, entry) // that it came with
     FIELD(QDateTime, at)
 public:
+    Q_INVOKABLE void open() const; // with the program that the user has for it
     bool operator==(const ChatFile &) const = default;
 };
 

@@ -41,15 +41,8 @@ void ChatLibrary::more()
         });
 }
 
-void ChatLibrary::remove(const SessionInfo &chat, const std::function<void(const QString &)> &done)
+void ChatLibrary::change(const std::function<void()> &work, const Done &done)
 {
-    const auto work = [store = store(), id = chat.id, keys = Keys{{AppKeys::store()}}] {
-        ToolContext context{.permissions = Permissions::load({}, false),
-            .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
-            .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
-            .usage = UsageRecord::current()};
-        store.remove(id, context);
-    };
     errands_.start(work, [this, done](std::future<void> result) {
         QString trouble;
         try {
@@ -60,6 +53,23 @@ void ChatLibrary::remove(const SessionInfo &chat, const std::function<void(const
         }
         done(trouble);
     });
+}
+
+void ChatLibrary::rename(const SessionInfo &chat, const QString &title, const Done &done)
+{
+    change([store = store(), id = chat.id, title] { store.rename(id, title); }, done);
+}
+
+void ChatLibrary::remove(const SessionInfo &chat, const Done &done)
+{
+    const auto work = [store = store(), id = chat.id, keys = Keys{{AppKeys::store()}}] {
+        ToolContext context{.permissions = Permissions::load({}, false),
+            .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
+            .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+            .usage = UsageRecord::current()};
+        store.remove(id, context);
+    };
+    change(work, done);
 }
 
 static QString dayOf(const QDateTime &time, const QDate &today)

@@ -25,7 +25,9 @@ public:
     Q_INVOKABLE void refresh();
     Q_INVOKABLE void more();
     // `done` is told why it failed; an empty text when it went well.
-    void remove(const SessionInfo &chat, const std::function<void(const QString &trouble)> &done);
+    using Done = std::function<void(const QString &trouble)>;
+    void rename(const SessionInfo &chat, const QString &title, const Done &done);
+    void remove(const SessionInfo &chat, const Done &done);
 
     struct Day {
         QString title;
@@ -40,6 +42,7 @@ public:
 
 private:
     void show(QList<SessionInfo> chats);
+    void change(const std::function<void()> &work, const Done &done);
 
     const std::optional<SessionStore> given_;
     Errands errands_;

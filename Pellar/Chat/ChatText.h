@@ -19,4 +19,8 @@ public:
     Q_INVOKABLE DrawnText plain(const QString &text) const { return DrawnText(text); }
     // "Just now", "5 minutes ago"
     Q_INVOKABLE static QString ago(const QDateTime &at, const QDateTime &now);
+    // "now", "5m", "3h", "6d", and after a week "Mar 4"
+    Q_INVOKABLE static QString age(const QDateTime &at, const QDateTime &now);
+    // "Dec 31, 2026, 2:30 PM"
+    Q_INVOKABLE static QString moment(const QDateTime &at);
 };

@@ -54,20 +54,28 @@ void Window::keepFrame(const QString &name, int cascade)
 {
     frameName_ = "frame." + name;
     const QVariantMap kept = Preferences::shared().value(frameName_).toMap();
-    const QRect frame = kept["frame"].toRect(), free = screen()->availableGeometry();
+    const QRect frame = kept["frame"].toRect();
     if (frame.isValid())
         resize(frame.size().expandedTo(minimumSize()));
     const QList<QScreen *> screens = QGuiApplication::screens();
     const bool isSeen = std::any_of(
         screens.begin(), screens.end(), [&](const QScreen *screen) { return screen->availableGeometry().contains(frame.center()); });
-    // Some display systems place windows themselves; then this changes nothing.
-    setPosition(frame.isValid() && isSeen ? frame.topLeft() : free.center() - QPoint(width(), height()) / 2 + QPoint(cascade, cascade));
+    if (frame.isValid() && isSeen)
+        setPosition(frame.topLeft());
+    else
+        centre(cascade);
     if (kept["isMaximized"].toBool())
         setWindowStates(Qt::WindowMaximized);
 
     for (const auto signal : {&QWindow::xChanged, &QWindow::yChanged, &QWindow::widthChanged, &QWindow::heightChanged})
         connect(this, signal, &rest_, [this] { rest_.start(); });
     connect(this, &QWindow::windowStateChanged, &rest_, [this] { rest_.start(); });
+}
+
+void Window::centre(int cascade)
+{
+    // Some display systems place windows themselves; then this changes nothing.
+    setPosition(screen()->availableGeometry().center() - QPoint(width(), height()) / 2 + QPoint(cascade, cascade));
 }
 
 void Window::saveFrame()

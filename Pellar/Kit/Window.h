@@ -19,8 +19,11 @@ class Window : public QQuickView {
 public:
     Window(const View &view, const QString &title, QSize size, QSize smallest, const std::optional<Workspace> &workspace = {});
 
-    // Gives it the size and place that the user left it with under this name, and keeps them from now on. Without any, it stands
-    // in the middle of the screen, moved right and down by `cascade`.
+    // Puts it into the middle of the screen, moved right and down by `cascade`.
+    void centre(int cascade);
+
+    // Gives it the size and place that the user left it with under this name, and keeps them from now on. Without any, it is
+    // centred.
     void keepFrame(const QString &name, int cascade = 0);
 
     // Shows it before all others.

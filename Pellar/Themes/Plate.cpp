@@ -42,7 +42,10 @@ QBrush Plate::brush(const Ramp &ramp, const QRectF &rectangle) const
         const auto raised = [&](float part) { return std::min(part + float(brightness()), 1.0f); };
         return QColor::fromRgbF(raised(colour.redF()), raised(colour.greenF()), raised(colour.blueF()), colour.alphaF());
     };
-    QLinearGradient gradient(rectangle.topLeft(), isDiagonal() ? rectangle.bottomRight() : rectangle.bottomLeft());
+    QLinearGradient gradient(rectangle.topLeft(),
+        isDiagonal()     ? rectangle.bottomRight()
+            : isAcross() ? rectangle.topRight()
+                         : rectangle.bottomLeft());
     gradient.setColorAt(0, lit(ramp.top));
     gradient.setColorAt(ramp.end, lit(ramp.bottom));
     return gradient;
@@ -130,7 +133,7 @@ QMarginsF Plate::reach() const
 
 std::optional<qreal> Plate::end() const
 {
-    if (isDiagonal())
+    if (isDiagonal() || isAcross())
         return {};
     return std::ceil(radius() * smoothness + (shadow().isValid() ? shadowRadius() * 1.5 + std::abs(shadowX()) : 0)) + 1;
 }

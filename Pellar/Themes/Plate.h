@@ -15,6 +15,7 @@ class Plate : public Drawing {
     DRAWN(double, radius, 0)
     DRAWN(Qt::Edges, flatEdges) // their corners are square
     DRAWN(bool, isDiagonal, false) // the fill runs from the top left corner to the bottom right one
+    DRAWN(bool, isAcross, false) // or from left to right
     DRAWN(double, brightness, 0) // added to all colours
     DRAWN(QColor, shadow)
     DRAWN(double, shadowRadius, 0)
