@@ -38,8 +38,8 @@ TEST(PathPattern, ResolvesAndShortensPaths)
     const std::pair<QString, QString> shown[] = {{home, "~"}, {home + "/a/b", "~/a/b"}, {home + "x", home + "x"}};
     for (const auto &[path, text] : shown)
         EXPECT_EQ(PathPattern::abbreviated(path), text);
-    const std::pair<QString, QString> rules[] = {{home + "/a/b/c.txt", "~/a/b/**"}, {home + "/a", "~/a"}, {"/etc", "/etc"},
-        {"/etc/hosts", "/etc/**"}, {home, home.section('/', 0, -2) + "/**"}};
+    const std::pair<QString, QString> rules[] = {
+        {home + "/a/b/c.txt", "~/a/b/**"}, {home + "/a", "~/a"}, {"/etc", "/etc"}, {"/etc/hosts", "/etc/**"}, {home, "~"}};
     for (const auto &[path, pattern] : rules)
         EXPECT_EQ(PathPattern::suggested(path), pattern) << qPrintable(path);
 }

@@ -42,7 +42,7 @@ QString PathPattern::abbreviated(const QString &path)
 QString PathPattern::suggested(const QString &path)
 {
     const QString folder = path.left(std::max<qsizetype>(path.lastIndexOf('/'), 1));
-    return folder == home() || folder == "/" ? abbreviated(path) : abbreviated(folder) + "/**";
+    return Files::isAtOrIn(home(), folder) ? abbreviated(path) : abbreviated(folder) + "/**";
 }
 
 PathPattern::PathPattern(const QString &pattern)
