@@ -276,6 +276,8 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     if (session_.isMainChat())
         recordInMainChat(reply.text);
     session_.save(onEvent_);
+    if (session_.isMainChat())
+        session_.main_->clearInbox(reports_.size()); // not before the chat holds them on disk
     trail_.write("finished",
         {{"input", usage.input}, {"cachedInput", usage.cachedInput}, {"output", usage.output}, {"contextTokens", session_.contextTokens()},
             {"seconds", std::chrono::duration_cast<std::chrono::seconds>(BootClock::now() - begun_).count()}});
@@ -313,7 +315,6 @@ void Session::Turn::recordInMainChat(const QString &reply)
         entries.append(entry);
     entries.append({.kind = Kind::Reply, .text = reply, .at = QDateTime::currentDateTimeUtc()});
     session_.main_->record().add(entries);
-    session_.main_->clearInbox(reports_.size());
 }
 
 void Session::Turn::makeRoom() const
