@@ -74,13 +74,13 @@ void LiveSession::compact()
 template <class Work, class Done>
 void LiveSession::run(Work work, Done done)
 {
-    // Whoever reports here may do so long after the turn.
+    // Whoever reports here may do so long after the turn, when nobody wants to know.
     const OnEvent onEvent = [live = weak_from_this()](const AgentEvent &event) {
         MainThread::later([=] {
             const std::shared_ptr<LiveSession> self = live.lock();
-            if (!self)
+            if (!self || !self->isRunning())
                 return;
-            if (const std::optional<QString> status = self->items_.show(event, {}, {}, self->isRunning()))
+            if (const std::optional<QString> status = self->items_.show(event, {}, {}, true))
                 self->set_status(*status);
         });
     };
