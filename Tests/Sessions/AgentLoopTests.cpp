@@ -35,17 +35,12 @@ private:
     QList<ProviderReply> replies_;
 };
 
-struct Lookup : PlayedTool {
-    using PlayedTool::PlayedTool;
-    bool isLookup(const QString &) const override { return true; }
-};
-
 class Loop : public testing::Test {
 protected:
     Loop()
     {
         const auto run = [this](const QString &input, const ToolContext &context) { return ran(input, context); };
-        Tools::handOver({std::make_shared<Lookup>("look", "Look", run), std::make_shared<PlayedTool>("read_file", "Read", run),
+        Tools::handOver({std::make_shared<PlayedLookup>("look", "Look", run), std::make_shared<PlayedTool>("read_file", "Read", run),
             std::make_shared<PlayedTool>("do", "Do", run)});
         context.usage = UsageRecord{folder.filePath("usage.jsonl")};
     }

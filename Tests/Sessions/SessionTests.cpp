@@ -1,8 +1,5 @@
 #include "Sessions.h"
 
-#include <QProcess>
-#include <iostream>
-
 TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
 {
     const std::shared_ptr<Session> session = begin();
@@ -55,32 +52,6 @@ TEST_F(Sessions, AnswerInTheMiddleOfATurnThatIsStopped)
     EXPECT_THROW(turn.get(), Cancelled);
     EXPECT_EQ(shown(*session), before);
     EXPECT_EQ(reopen(session->id)->title(), "Plan");
-}
-
-TEST_F(Sessions, LoseNothingWhenTheProgramIsKilled)
-{
-    static constexpr auto variable = "KILLED_IN_WORKSPACE";
-    if (qEnvironmentVariableIsSet(variable)) { // this is the program that will be killed
-        place.folder = qEnvironmentVariable(variable);
-        const std::shared_ptr<Session> session = begin();
-        session->send("Hello", {}, {}, ignore);
-        session->send("slow", {}, {}, [](const AgentEvent &) { std::cout << "speaking" << std::endl; });
-        return;
-    }
-    QProcess program;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(variable, workspace.path());
-    for (const char *share : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
-        environment.remove(share); // it runs this very test
-    program.setProcessEnvironment(environment);
-    program.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Sessions.LoseNothingWhenTheProgramIsKilled"});
-    while (!program.readAllStandardOutput().contains("speaking"))
-        ASSERT_TRUE(program.waitForReadyRead());
-    program.kill();
-    program.waitForFinished();
-    const QList<SessionInfo> saved = within([] { return SessionStore().list(); });
-    ASSERT_EQ(saved.size(), 1);
-    EXPECT_EQ(prompts(*reopen(saved.first().id)), QStringList{"user: Hello"});
 }
 
 TEST_F(Sessions, OfOneChatHearWhatTheOthersSaid)

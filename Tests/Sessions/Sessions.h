@@ -29,11 +29,11 @@ protected:
             "run_terminal_command", "Terminal", [this](const QString &input, const ToolContext &) { return ran(input); })});
     }
 
-    std::shared_ptr<Session> begin()
+    std::shared_ptr<Session> begin(const Model &model = Local::placeholder())
     {
         return within([&] {
             return std::make_shared<Session>(
-                Session::New{.agent = ada, .model = Local::placeholder(), .folder = workspace.path(), .store = SessionStore()});
+                Session::New{.agent = ada, .model = model, .folder = workspace.path(), .store = SessionStore()});
         });
     }
 

@@ -41,3 +41,10 @@ private:
     Run run_;
     Request request_;
 };
+
+// One that only looks something up.
+class PlayedLookup : public PlayedTool {
+public:
+    using PlayedTool::PlayedTool;
+    bool isLookup(const QString &) const override { return true; }
+};
