@@ -21,6 +21,7 @@ Plate {
     shadowRadius: 10
     shadowX: 4
 
+    MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: { } } // nothing reaches the chat below
     SubtabNotch {
         width: parent.width
         height: 42

@@ -148,17 +148,10 @@ FocusScope {
                 }
             }
         }
-        // The files that were given to the chat, or the outline of what was said.
         Loader {
             anchors { fill: parent; topMargin: bar.height }
             active: screen.tab !== ChatToolbar.Chat
-        }
-        // The outline beside an embedded chat. It ends above the box to write in.
-        Loader {
-            y: 8
-            width: 320
-            height: parent.height - 8 - writing.smallHeight - 1 - 8
-            active: screen.isEmbedded && screen.isListShown
+            sourceComponent: screen.tab === ChatToolbar.Files ? files : list
         }
         ChatToolbar {
             id: bar
@@ -169,6 +162,27 @@ FocusScope {
             at: entries.finder.place
             onStep: forward => entries.finder.step(forward)
         }
+        Item {
+            anchors.fill: parent
+            clip: true // while the outline slides in
+
+            // Beside an embedded chat. It ends above the box to write in.
+            Loader {
+                property real shown: screen.isEmbedded && screen.isListShown ? 1 : 0
+
+                x: (shown - 1) * (width + 20)
+                y: 8
+                width: 320
+                height: parent.height - 8 - writing.smallHeight - 1 - 8
+                active: shown > 0
+                sourceComponent: ChatOutlinePanel {
+                    chat: screen.chat
+                    onOpened: entry => entries.show(entry)
+                    onClosed: screen.isListShown = false
+                }
+                Behavior on shown { Spring { response: Motion.content } }
+            }
+        }
         Loader {
             anchors.fill: parent
             active: target.isHeld || opacity > 0
@@ -177,4 +191,7 @@ FocusScope {
             sourceComponent: ChatDropHighlight { isAccepted: target.isAccepted; words: target.words; radius: screen.isEmbedded ? 12 : 0 }
         }
     }
+
+    Component { id: files; ChatFiles { chat: screen.chat; background: ground; onOpened: entry => screen.show(entry) } }
+    Component { id: list; ChatOutline { chat: screen.chat; background: ground; onOpened: entry => screen.show(entry) } }
 }

@@ -1,6 +1,7 @@
 #include "Window/ChiefChat.h"
 
 #include "AIs/ChosenModel.h"
+#include "Chat/ChatWindows.h"
 
 ChiefChat::ChiefChat()
 {
@@ -10,6 +11,10 @@ ChiefChat::ChiefChat()
             return;
         }
         chat_ = std::make_unique<Conversation>(AgentsMainChat{*chief});
+        connect(chat_.get(), &Conversation::brokenOutChanged, this, [this, chief] {
+            const BrokenOut thread = *chat_->brokenOut();
+            Workspaces::within(chat_->workspace(), [&] { ChatWindows::shared().start(*chief, thread.title, thread.brief); });
+        });
         emit chatChanged();
     });
 }

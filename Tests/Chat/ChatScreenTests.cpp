@@ -55,6 +55,19 @@ TEST_F(ChatScreenTest, TakesWhatTheModelReads)
     EXPECT_TRUE(screen.named("plan.pdf"));
 }
 
+TEST_F(ChatScreenTest, LeadsFromItsListsBackToWhatWasSaid)
+{
+    write("plan.pdf", "%PDF-1.4");
+    talk->send("Read this. It is short.", {workspace.filePath("plan.pdf")});
+    ASSERT_TRUE(rests(*talk));
+    for (const auto &[tab, row] : {std::pair("Files", "plan.pdf"), std::pair("List", "Read this. It is short.")}) {
+        screen.press(tab);
+        EXPECT_FALSE(screen.named("Reply"));
+        screen.press(row);
+        EXPECT_TRUE(screen.named("Reply")) << tab;
+    }
+}
+
 TEST_F(ChatScreenTest, FindsFromTheKeyboard)
 {
     talk->send("One word and another word");

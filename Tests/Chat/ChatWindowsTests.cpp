@@ -1,0 +1,79 @@
+#include "Chat/ChatWindows.h"
+#include "Chat/Chats.h"
+
+#include <QQuickItem>
+
+class ChatWindowsTest : public Chats {
+protected:
+    // The one window that is open.
+    static Window *shown()
+    {
+        QList<Window *> shown;
+        for (QWindow *window : QGuiApplication::topLevelWindows())
+            if (auto *chat = qobject_cast<Window *>(window); chat && chat->isVisible())
+                shown.append(chat);
+        return shown.size() == 1 ? shown.first() : nullptr;
+    }
+    static Conversation *chatIn(const Window *window) { return window->rootObject()->property("chat").value<Conversation *>(); }
+
+    // What `work` reports when it is done.
+    QString outcome(const std::function<void(const ChatLibrary::Done &)> &work)
+    {
+        std::optional<QString> outcome;
+        within([&] { work([&](const QString &trouble) { outcome = trouble; }); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return outcome.has_value(); }, 20000));
+        return outcome.value_or("no end");
+    }
+
+    ChatWindows windows;
+};
+
+TEST_F(ChatWindowsTest, ShowEachChatOnceAndHandItOverAsItIs)
+{
+    within([&] { windows.start(ada, "Launch", "We open in May."); });
+    const QPointer<Window> window = shown();
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->title(), "Launch - Ada");
+    Conversation *chat = chatIn(window);
+    for (const char letter : {'H', 'i'})
+        QTest::keyClick(window.get(), letter);
+    QTest::keyClick(window.get(), Qt::Key_Return);
+    EXPECT_TRUE(chat->isBusy());
+    ASSERT_TRUE(rests(*chat));
+
+    const SessionInfo saved = *within([&] { return SessionStore().info(chat->live()->id()); });
+    within([&] { windows.open(saved); });
+    EXPECT_EQ(shown(), window);
+    EXPECT_EQ(outcome([&](const auto &done) { windows.rename(saved, " Menu ", done); }), "");
+    EXPECT_EQ(window->title(), "Menu - Ada");
+    EXPECT_EQ(within([&] { return SessionStore().info(saved.id); })->title, "Menu");
+
+    chat->send("slow");
+    const std::unique_ptr<Conversation> released = windows.release(chat);
+    EXPECT_EQ(released.get(), chat);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+    EXPECT_TRUE(released->isBusy());
+    EXPECT_FALSE(windows.comeForward(saved.id) || windows.comeForward(chat) || windows.release(chat));
+    released->close();
+    EXPECT_TRUE(rests(*released));
+}
+
+TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
+{
+    const auto before = chat();
+    before->send("Hello");
+    ASSERT_TRUE(rests(*before));
+    const SessionInfo saved = *within([&] { return SessionStore().info(before->live()->id()); });
+    within([&] { windows.open(saved); });
+    Window *window = shown();
+    ASSERT_TRUE(window);
+    Conversation *chat = chatIn(window);
+    ASSERT_TRUE(rests(*chat));
+    const std::shared_ptr<LiveSession> live = chat->live();
+    chat->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live->items().rows().size() == 4; }));
+    EXPECT_EQ(outcome([&](const auto &done) { windows.remove(saved, done); }), "");
+    EXPECT_FALSE(live->isRunning());
+    EXPECT_FALSE(shown());
+    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+}
