@@ -14,6 +14,7 @@ struct PictureNode : QSGNode {
         while (pieces.size() < count) {
             QSGImageNode *piece = window->createImageNode();
             piece->setFiltering(QSGTexture::Linear);
+            piece->setTexture(texture.get()); // without a graphics card, Qt looks at it as soon as the piece is there
             appendChildNode(piece);
             pieces.append(piece);
         }
