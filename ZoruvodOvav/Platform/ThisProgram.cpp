@@ -1,11 +1,14 @@
 #include "Platform/ThisProgram.h"
 
+#include "Platform/ChildProgram.h"
 #include "Platform/Failure.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <cstdio>
+#include <cstdlib>
 #include <sys/stat.h>
 
 static ThisProgram::Facts &held()
@@ -42,4 +45,11 @@ QString ThisProgram::privateFolder()
 QString ThisProgram::resource(const QString &name)
 {
     return QCoreApplication::applicationDirPath() + "/Resources/" + name;
+}
+
+void ThisProgram::end(int status)
+{
+    ChildProgram::killAll();
+    std::fflush(nullptr);
+    std::_Exit(status);
 }

@@ -20,4 +20,8 @@ QString privateFolder();
 // A file or folder that comes with the program: "config/instructions.md".
 QString resource(const QString &name);
 
+// The last step of a main function, in place of its return: kills the child programs and ends the process at once. Work may still run
+// on other threads then, and must not find the static values destroyed.
+[[noreturn]] void end(int status);
+
 }
