@@ -40,7 +40,7 @@ std::optional<QByteArray> Files::read(const QString &path, qint64 most)
         throw Failure(QString("“%1” couldn't be read: it isn't a regular file.").arg(QFileInfo(path).fileName()));
     if (facts.st_size > most)
         failFor(path, "read", EFBIG);
-    QByteArray contents(facts.st_size, Qt::Uninitialized);
+    QByteArray contents(facts.st_size + 1, Qt::Uninitialized); // with room to see that it ends there
     qsizetype filled = 0;
     while (true) {
         if (filled == contents.size())

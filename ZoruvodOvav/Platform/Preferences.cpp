@@ -53,6 +53,11 @@ void Preferences::set(const QString &key, const QVariant &value)
             settings_->remove(key);
         settings_->sync();
     }
+    tell(key);
+}
+
+void Preferences::tell(const QString &key)
+{
     if (MainThread::isHere())
         emit changed(key);
     else
@@ -74,5 +79,5 @@ void Preferences::wipe()
         settings_->sync();
     }
     for (const QString &key : all)
-        emit changed(key);
+        tell(key);
 }

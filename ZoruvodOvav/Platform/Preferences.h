@@ -33,6 +33,7 @@ public:
 
 private:
     Preferences();
+    void tell(const QString &key);
 
     mutable std::mutex mutex_;
     std::unique_ptr<QSettings> settings_;
