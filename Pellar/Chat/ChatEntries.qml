@@ -130,17 +130,20 @@ Item {
         }
         footer: Item {
             width: ListView.view.width
-            height: (waiting.height > 0 ? 14 + waiting.height : 0) + 52
+            height: (waiting.height > 0 ? waiting.room + waiting.height : 0) + 52
         }
     }
 
+    // It stands in the footer's place, but not in the footer: the keyboard comes to it behind the last row.
     Column {
         id: waiting
-        parent: list.footerItem
+        parent: list
         x: 24
-        y: 14
+        y: (list.footerItem?.y ?? 0) - list.contentY + room
         width: view.width - 48
         spacing: 14
+
+        readonly property real room: view.count > 0 ? 14 : 0 // between it and the last row
 
         Loader {
             width: parent.width

@@ -92,7 +92,10 @@ FocusScope {
                 note: screen.chat.workingNote
                 openThread: screen.openThread
                 background: ground
-                onAnswered: (id, answer) => screen.chat.answer(id, answer)
+                onAnswered: (id, answer) => {
+                    screen.chat.answer(id, answer)
+                    box.forceActiveFocus()
+                }
 
                 Loader {
                     width: parent.width
