@@ -25,9 +25,9 @@ Flickable {
 
         TableFill {
             id: fill
-            document: words.textDocument
             table: block.table
             room: block.width
+            Component.onCompleted: document = words.textDocument // the text item empties its document when it is complete itself
         }
     }
     Repeater {

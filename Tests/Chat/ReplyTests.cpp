@@ -50,6 +50,12 @@ TEST(Reply, NumbersHitsThroughAllBlocks)
     }
 }
 
+TEST(Reply, ShowsATableThatIsThereFromTheStart)
+{
+    const Screen screen("Chat/ReplyText", {{"text", "| a |\n|---|\n| b |\n| c |"}, {"width", 480}});
+    EXPECT_GT(screen.window.rootObject()->implicitHeight(), 90);
+}
+
 // Hears which addresses would be opened in a browser.
 class Browser : public QObject {
     Q_OBJECT
