@@ -10,7 +10,7 @@ Item {
 
     property int stage: WorkingBox.Away
     property string note // what the agent is doing; without one, it says only that it works
-    readonly property bool isDone: stage === WorkingBox.Done
+    property bool isDone // also while it leaves
 
     width: Math.min(parent.width, 300)
     height: 39
@@ -18,6 +18,8 @@ Item {
     Accessible.role: Accessible.StaticText
     Accessible.name: isDone ? "Done" : "Working"
     Accessible.ignored: stage === WorkingBox.Away
+
+    onStageChanged: if (stage !== WorkingBox.Away) isDone = stage === WorkingBox.Done
 
     Item {
         id: shown
@@ -62,7 +64,7 @@ Item {
         }
         Loader {
             anchors.fill: parent
-            active: !shown.isAway && !box.isDone || opacity > 0
+            active: shown.visible && opacity > 0 // it never stands still, seen or not
             opacity: box.isDone ? 0 : 1
             Behavior on opacity { Fade { response: Motion.content } }
             sourceComponent: WorkingRow { note: box.note }
