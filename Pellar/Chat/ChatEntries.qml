@@ -28,6 +28,7 @@ Item {
     readonly property alias count: list.count
     property var opened: ({}) // the rows that the user opened, by their ids
     property var openedSteps: ({}) // the same for the steps of each row
+    readonly property real room: width - 48 - (ScrollBars.stay ? 12 : 0) // for the lines and the cards
     property bool isFollowing: true
     property bool isAboveEnd
 
@@ -125,7 +126,7 @@ Item {
         header: Item { height: 42 }
         delegate: ChatRow {
             x: 24
-            width: ListView.view.width - 48
+            width: view.room
             chat: view
         }
         footer: Item {
@@ -140,7 +141,7 @@ Item {
         parent: list
         x: 24
         y: (list.footerItem?.y ?? 0) - list.contentY + room
-        width: view.width - 48
+        width: view.room
         spacing: 14
 
         readonly property real room: view.count > 0 ? 14 : 0 // between it and the last row

@@ -164,6 +164,7 @@ FocusScope {
             found: entries.finder.count
             at: entries.finder.place
             onStep: forward => entries.finder.step(forward)
+            onIsFindingChanged: if (!isFinding) box.forceActiveFocus()
         }
         Item {
             anchors.fill: parent

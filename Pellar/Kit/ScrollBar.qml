@@ -2,13 +2,14 @@ import QtQuick
 import QtQuick.Templates as T
 import Pellar.Themes
 
-// Lies over what it scrolls, and fades when nothing moves.
+// Lies over what it scrolls, and fades when nothing moves, unless the user wants bars that stay.
 T.ScrollBar {
     id: bar
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
     padding: 3
+    policy: ScrollBars.stay ? T.ScrollBar.AlwaysOn : T.ScrollBar.AsNeeded
     minimumSize: orientation === Qt.Horizontal ? 28 / Math.max(width, 28) : 28 / Math.max(height, 28)
     visible: size < 1 && policy !== T.ScrollBar.AlwaysOff
 

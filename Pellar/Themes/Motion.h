@@ -3,7 +3,6 @@
 #include "Platform/Observed.h"
 
 #include <QDBusConnection>
-#include <QDBusVariant>
 #include <QQmlEngine>
 
 // How long the springs of the program take to answer, in milliseconds. Use them through Spring and Fade.
@@ -31,7 +30,4 @@ public:
     int collapse = 400;
     int sheet = 350;
     int slide = 800;
-
-private:
-    Q_SLOT void hear(const QString &group, const QString &key, const QDBusVariant &value);
 };
