@@ -1,7 +1,6 @@
+#include "Browser.h"
 #include "Chat/Reply.h"
 #include "Screen.h"
-
-#include <QDesktopServices>
 
 // "size above indent: text" for each block that is drawn.
 static QStringList blocks(const QString &text)
@@ -56,21 +55,9 @@ TEST(Reply, ShowsATableThatIsThereFromTheStart)
     EXPECT_GT(screen.window.rootObject()->implicitHeight(), 90);
 }
 
-// Hears which addresses would be opened in a browser.
-class Browser : public QObject {
-    Q_OBJECT
-
-public:
-    Browser() { QDesktopServices::setUrlHandler("https", this, "open"); }
-    ~Browser() override { QDesktopServices::unsetUrlHandler("https"); }
-    Q_SLOT void open(const QUrl &address) { opened.append(address.toString()); }
-
-    QStringList opened;
-};
-
 TEST(ReplyText, OpensLinksAndObeysNoHTML)
 {
-    const Browser browser;
+    const Browser browser("https");
     Screen screen("Chat/ReplyText", {{"text", "[Go there](https://example.com/a) <img src=\"file:///a.png\"><b>x</b>"}});
     QQuickItem *words = screen.named("Go there <img src=\"file:///a.png\"><b>x</b>");
     ASSERT_NE(words, nullptr);
@@ -96,5 +83,3 @@ TEST(ReplyText, WrapsATableThatIsWiderThanTheRoom)
         {{"text", "| " + QString("a few words ").repeated(8) + "| " + QString("more words ").repeated(8) + "|\n|-|-|\n| 1 | 2 |"}});
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.window.rootObject()->implicitHeight() > 90; })); // two lines of a row take less
 }
-
-#include "ReplyTests.moc"

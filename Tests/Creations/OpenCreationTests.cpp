@@ -1,0 +1,33 @@
+#include "Browser.h"
+#include "Creations/OpenCreation.h"
+#include "Failing.h"
+#include "Platform/Files.h"
+#include "Records/Workspace.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(Creations, OpenAsTheirBlueprintSays)
+{
+    const QTemporaryDir folder;
+    const auto open = [&](const QByteArray &settings) {
+        const QString blueprint = folder.filePath("extensions/blueprints/site");
+        Files::makeFolder(blueprint + "/stages");
+        Files::write(blueprint + "/BLUEPRINT.md", "---\ndescription: Sites\n" + settings + "\n---\n");
+        Files::write(blueprint + "/stages/1-draft.md", "---\nproduces: index.html\n---\nDraft.");
+        return Workspaces::within({.folder = folder.path()},
+            [&] { return Creations::open({.handle = "shop", .blueprint = "site", .folder = folder.path()}, false); });
+    };
+    const Browser browser("http");
+    const std::optional<Service> preview = open("serve: .\nopen: exit 1");
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(browser.opened, QStringList{preview->address});
+    EXPECT_EQ(Services::stop("shop"), 1);
+
+    EXPECT_EQ(open("open: touch opened"), std::nullopt);
+    EXPECT_TRUE(QFile::exists(folder.filePath("opened")));
+    EXPECT_EQ(failure([&] { open("open: echo No page; exit 1"); }), "Couldn't open it: No page");
+    EXPECT_EQ(failure([&] { open("open: exit 1"); }), "Couldn't open it.");
+    EXPECT_EQ(
+        failure([&] { open(""); }), "The site blueprint doesn't say how to open what it makes; its files are in " + folder.path() + ".");
+}
