@@ -50,6 +50,7 @@ TEST(Frontmatter, WritesLinesThatEveryReaderTakesForTheSameText)
     const std::pair<QString, QString> cases[] = {
         {"Ada's 2nd (C# & co.), 24/7", "Ada's 2nd (C# & co.), 24/7"},
         {"", ""},
+        {"Bell\a rings", "Bell rings"},
         {"Reads:\n mail #1", R"("Reads: mail #1")"},
         {R"("Draft": it's)", R"("\"Draft\": it's")"},
         {R"(it's: C:\new)", R"('it''s: C:\new')"},

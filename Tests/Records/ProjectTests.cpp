@@ -46,8 +46,8 @@ TEST_F(ProjectRecords, AreMadeAndChanged)
         Projects::create({.name = "Site", .handle = "site", .description = "A\nstatus: planned", .members = {"@Rex", "", "@@ada\nlead: x"}},
             projects, events);
     EXPECT_EQ(made, 1);
-    EXPECT_TRUE(Files::readText(site.file)->startsWith(
-        "---\nname: Site\ndescription: \"A status: planned\"\nmembers:\n  rex: \n  ada lead x: \n---\n\n<!--\nSite's brief goes here: "));
+    EXPECT_TRUE(Files::readText(site.file)->startsWith("---\nname: Site\ndescription: \"A status: planned\"\nmembers:\n  rex: \n  \"ada "
+                                                       "lead x\": \n---\n\n<!--\nSite's brief goes here: "));
     EXPECT_EQ(site.status, Project::Status::Active);
     EXPECT_EQ(site.brief, "");
     EXPECT_TRUE(site.keepsItsFiles());
@@ -55,7 +55,7 @@ TEST_F(ProjectRecords, AreMadeAndChanged)
     EXPECT_EQ(Projects::setStatus(Project::Status::Finished, site).status, Project::Status::Finished);
     Projects::setStatus(Project::Status::Active, site);
     EXPECT_EQ(Projects::change(site, {.brief = ""}).brief, "");
-    EXPECT_TRUE(Files::readText(site.file)->endsWith("ada lead x: \n---\n"));
+    EXPECT_TRUE(Files::readText(site.file)->endsWith("  \"ada lead x\": \n---\n"));
 }
 
 TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)

@@ -155,9 +155,10 @@ std::optional<QStringList> Frontmatter::names(const QString &key) const
 
 QString Frontmatter::oneLine(const QString &text)
 {
-    static const QRegularExpression lineBreak("[\\n\\x0b\\f\\r\\x{85}\\x{2028}\\x{2029}]");
+    // Other readers of YAML refuse a file that holds any control character but a tab.
+    static const QRegularExpression lineBreakOrControl("[\\x00-\\x08\\n-\\x1f\\x7f-\\x{9f}\\x{2028}\\x{2029}]");
     QStringList pieces;
-    for (const QString &piece : text.split(lineBreak))
+    for (const QString &piece : text.split(lineBreakOrControl))
         if (const QString trimmed = Text::trimmedOfSpaces(piece); !trimmed.isEmpty())
             pieces.append(trimmed);
     return pieces.join(' ');
@@ -183,11 +184,16 @@ QString Frontmatter::quoted(const QString &value)
     return '"' + QString(text).replace("\"", "\\\"") + '"';
 }
 
-QStringList Frontmatter::line(const QString &key, const QString &value)
+QString Frontmatter::written(const QString &value)
 {
     const QString text = oneLine(value);
+    return isPlain(text) ? text : quoted(text);
+}
+
+QStringList Frontmatter::line(const QString &key, const QString &value)
+{
     const QString name = QString(key).remove(':'); // a key ends at its first colon
-    return {name + ": " + (isPlain(text) ? text : quoted(text))};
+    return {name + ": " + written(value)};
 }
 
 void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)

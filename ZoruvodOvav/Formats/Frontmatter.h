@@ -23,12 +23,13 @@ struct Frontmatter {
     // Nothing for a map or when there is no such setting.
     std::optional<QStringList> names(const QString &key) const;
 
-    // A text as one line, whatever line breaks it holds.
+    // A text as one line, whatever line breaks and other control characters it holds.
     static QString oneLine(const QString &text);
 
     // What writes a value as one line, so that no part of it is read as another setting. It stands in quotes only where this reader
     // or another one of YAML would otherwise take it for something else.
     static QStringList line(const QString &key, const QString &value);
+    static QString written(const QString &value);
     static QString quoted(const QString &value);
 
     // These change a record file in place and leave its other lines as they are. They fail when the file has no such block.

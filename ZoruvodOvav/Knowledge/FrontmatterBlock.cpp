@@ -152,11 +152,11 @@ void FrontmatterBlock::set(const QString &key, const QStringList &lines)
 
 QString FrontmatterBlock::quoted(QString value)
 {
-    static const QRegularExpression lineBreak("\\r\\n|[\\n\\x0b\\f\\r\\x{85}\\x{2028}\\x{2029}]");
+    static const QRegularExpression lineBreakOrControl("\\r\\n|[\\x00-\\x08\\n-\\x1f\\x7f-\\x{9f}\\x{2028}\\x{2029}]");
     static const QRegularExpression bare("^\\p{L}([\\p{L}\\p{N} _./()'-]*[\\p{L}\\p{N}_./()'-])?$");
     // What YAML takes for something else than a text.
     static const QRegularExpression word("^(y|n|yes|no|on|off|true|false|null)$", QRegularExpression::CaseInsensitiveOption);
-    value.replace(lineBreak, " ");
+    value.replace(lineBreakOrControl, " ");
     if (bare.match(value).hasMatch() && !word.match(value).hasMatch())
         return value;
     return '"' + value.replace('\\', "\\\\").replace('"', "\\\"") + '"';

@@ -47,6 +47,6 @@ QStringList ProjectMembers::lines(const QList<ProjectMember> &members)
 {
     QStringList lines{"members:"};
     for (const ProjectMember &member : members)
-        lines += Frontmatter::line("  " + member.handle, member.part);
+        lines += Frontmatter::line("  " + Frontmatter::written(member.handle), member.part);
     return members.isEmpty() ? QStringList() : lines;
 }
