@@ -135,6 +135,8 @@ TEST_F(KnowledgeRecords, HoldDocumentsWithTheirSettings)
     write("notes/old.md", "---\nstatus: stable\nstale_after: 2020-06-30T10:00:00Z\n---\n");
     for (const char *name : {"notes/index.md", "notes/a/Log.md", "notes/.git/x.md", "notes/picture.png"})
         write(name, "");
+    write("secret.md", "x");
+    QFile::link("../secret.md", folder.filePath("notes/link.md"));
     const KnowledgeBundle notes{.handle = "notes", .folder = folder.filePath("notes")};
     const QList<KnowledgeDocument> documents = Knowledge::documents(notes);
     ASSERT_EQ(documents.size(), 3);

@@ -42,7 +42,7 @@ TEST_F(ProjectPlan, KeepsWhatIsDone)
 
 TEST_F(ProjectPlan, LeavesAFileThatItCantReadAsItIs)
 {
-    Files::write(file, R"({"goal": "", "tasks": [{"id": 1, "title": "Draw"}]})");
+    Files::write(file, R"({"goal": "", "tasks": [{"id": 1, "title": "Draw", "owner": null, "status": null, "parent": null}]})");
     EXPECT_EQ(ProjectTasks::read(project).tasks, (QList<ProjectTask>{{.id = 1, .title = "Draw"}}));
     for (const char *text : {R"({"goal": "", "tasks": [{"id": 1, "title": "Draw", "status": "late"}]})", R"({"tasks": []})",
              R"({"goal": "", "tasks": {}})", R"({"goal": "", "tasks": [{"id": "1", "title": "Draw"}]})", "{,"}) {

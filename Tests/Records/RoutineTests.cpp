@@ -69,6 +69,7 @@ TEST_F(RoutineRecords, AreReadForgivingly)
         {"Tidy", "ROUTINE.md can't be read, or has no frontmatter (the --- block with its settings)."},
         {"---\ntimezone: Mars\n---\nTidy", "\"Mars\" isn't a time zone (\"America/Tijuana\" is one)."},
         {"---\nonce: soon\nschedule: 0 8 * * *\n---\nTidy", "\"soon\" isn't a time (\"2026-12-01T09:00:00Z\" is one)."},
+        {"---\nonce: 2026-12-01\n---\nTidy", "\"2026-12-01\" isn't a time (\"2026-12-01T09:00:00Z\" is one)."},
         {"---\nschedule: 0 8 * * *\n---\n<!-- Tidy -->", "it has nothing to ask (the prompt goes under the settings)."},
     };
     for (const auto &[text, message] : faults)

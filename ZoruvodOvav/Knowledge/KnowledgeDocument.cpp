@@ -36,6 +36,8 @@ QList<Knowledge::DocumentFile> Knowledge::files(const KnowledgeBundle &bundle)
     QDirIterator walk(root, {"*.md"}, QDir::Files, QDirIterator::Subdirectories); // a name filter takes capitals too
     while (walk.hasNext()) {
         const QString path = walk.next(), name = walk.fileName().toLower();
+        if (walk.fileInfo().isSymLink() && !Files::isAtOrIn(Files::resolved(path), root))
+            continue; // a bundle that came from elsewhere must not show the user's other files
         if (name != "index.md" && name != "log.md")
             files.append({path.mid(root.size() + 1).chopped(endingSize), path});
     }

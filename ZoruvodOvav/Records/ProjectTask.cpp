@@ -30,20 +30,27 @@ static QString fileOf(const Project &project)
     return project.ownFolder() + "/tasks.json";
 }
 
+// What may be left out may also be null.
+template <class Value>
+static Value given(const Json &entry, const char *name, const Value &otherwise = {})
+{
+    const Json *member = JsonObject::member(entry, name);
+    return member && !member->is_null() ? member->get<Value>() : otherwise;
+}
+
 static ProjectTask taskOf(const Json &entry)
 {
-    const auto text = [&](const char *name) { return entry.value(name, QString()); };
-    const std::optional<ProjectTask::Status> status = valueNamed<ProjectTask::Status>(entry.value("status", QString("todo")));
+    const std::optional<ProjectTask::Status> status = valueNamed<ProjectTask::Status>(given<QString>(entry, "status", "todo"));
     if (!status)
         throw Failure("a task's status is todo, doing or done.");
     return {.id = entry.at("id").get<qint64>(),
         .title = entry.at("title").get<QString>(),
-        .detail = text("detail"),
-        .owner = text("owner"),
+        .detail = given<QString>(entry, "detail"),
+        .owner = given<QString>(entry, "owner"),
         .status = *status,
-        .result = text("result"),
-        .session = text("session"),
-        .parent = entry.value("parent", qint64(0))};
+        .result = given<QString>(entry, "result"),
+        .session = given<QString>(entry, "session"),
+        .parent = given<qint64>(entry, "parent")};
 }
 
 // Fails when there is a list that can't be read.

@@ -23,7 +23,7 @@ static Schedule scheduleOf(const Frontmatter &record)
     if (once.isEmpty())
         return Schedule::read(record.text("schedule"), *timeZone);
     const std::optional<QDateTime> time = Dates::read(once);
-    if (!time)
+    if (!time || !once.contains('T')) // a day alone doesn't say when
         throw Failure('"' + once + R"(" isn't a time ("2026-12-01T09:00:00Z" is one).)");
     return Schedule::single(*time, *timeZone);
 }
