@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Kit
 import Pellar.Themes
 
 // Lies over what it scrolls, and fades when nothing moves, unless the user wants bars that stay.
