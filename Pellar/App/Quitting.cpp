@@ -5,10 +5,12 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Preferences.h"
+#include "Platform/ThisProgram.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QProcess>
+#include <QStandardPaths>
 
 static const char request[] = "PELLAR_RESET";
 
@@ -32,11 +34,19 @@ std::optional<QByteArray> Quitting::takeRequest()
     return value;
 }
 
+static void forget(KeyStore &keys)
+{
+    try {
+        for (const QString &name : keys.names())
+            keys.set({}, name);
+    } catch (const NoKeyring &) {
+        // Then it holds no keys.
+    }
+}
+
 void Quitting::reset()
 {
-    const std::shared_ptr<KeyStore> keys = AppKeys::store();
-    for (const QString &name : keys->names())
-        keys->set({}, name);
+    forget(*AppKeys::store());
     const QString data = DataFolder::path(), keyFile = data + "/keys.json";
     if (QFile::exists(keyFile) && !QFile::remove(keyFile))
         throw Failure("The file of the keys couldn't be deleted: " + keyFile + ".");
@@ -45,4 +55,8 @@ void Quitting::reset()
     if (!QDir().mkpath(data))
         throw Failure("The data folder couldn't be made: " + data + ".");
     Preferences::shared().wipe();
+    // What can't be deleted of these hurts nobody.
+    for (const auto place : {QStandardPaths::AppDataLocation, QStandardPaths::CacheLocation})
+        QDir(QStandardPaths::writableLocation(place) + "/QtWebEngine").removeRecursively(); // cookies and what else pages have kept
+    QDir(ThisProgram::cacheFolder() + "/PageShots").removeRecursively();
 }

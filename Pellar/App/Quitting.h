@@ -12,8 +12,8 @@ void restart(bool resetting);
 // Takes that from the environment, so that no other program finds it. Nothing in a usual start.
 std::optional<QByteArray> takeRequest();
 
-// Forgets all keys, data and preferences; the data goes to the Trash. Fails with the first step that does, and leaves the rest as it
-// is. Nothing else of the program may run meanwhile.
+// Forgets all keys, data and preferences, and what web pages have kept; the data goes to the Trash. Fails with the first step that
+// does, and leaves the rest as it is. Nothing else of the program may run meanwhile.
 void reset();
 
 }

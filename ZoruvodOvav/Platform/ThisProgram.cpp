@@ -27,10 +27,15 @@ const ThisProgram::Facts &ThisProgram::facts()
     return held();
 }
 
-QString ThisProgram::privateFolder()
+QString ThisProgram::cacheFolder()
 {
     const QString name = facts().identifier.isEmpty() ? QString("harness") : facts().identifier;
-    const QString parent = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + '/' + name;
+    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + '/' + name;
+}
+
+QString ThisProgram::privateFolder()
+{
+    const QString parent = cacheFolder();
     const QString folder = parent + "/temporary";
     QDir().mkpath(parent);
     // The rights are there from the first moment, so nobody can slip in between.

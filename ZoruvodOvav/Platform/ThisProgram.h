@@ -14,6 +14,9 @@ struct Facts {
 void set(const Facts &facts);
 const Facts &facts();
 
+// Where it keeps what it can make anew. Not made here.
+QString cacheFolder();
+
 // A folder of the user's own for files that don't outlast their use, readable by nobody else.
 QString privateFolder();
 

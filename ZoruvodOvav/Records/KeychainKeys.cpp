@@ -36,7 +36,10 @@ static auto ask(const QString &doing, Call call)
         return answer;
     const std::shared_ptr<GError> reason(error, g_error_free);
     throwIfCancelled();
-    throw Failure("The " KEY_KEEPER " didn't " + doing + " the keys: " + QString::fromUtf8(reason->message) + ".");
+    const QString message = "The " KEY_KEEPER " didn't " + doing + " the keys: " + QString::fromUtf8(reason->message) + ".";
+    if (g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
+        throw NoKeyring(message);
+    throw Failure(message);
 }
 
 // The service's items by account, unlocked if the user agrees.

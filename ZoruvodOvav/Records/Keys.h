@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Failure.h"
 #include "Providers/Model.h"
 
 #include <QMap>
@@ -15,6 +16,12 @@ public:
     virtual std::optional<QString> key(const QString &name) const = 0;
     virtual void set(const std::optional<QString> &key, const QString &name) = 0; // without a key the name goes
     virtual QStringList names() const = 0; // sorted
+};
+
+// This computer has no keyring, and so nothing in it.
+class NoKeyring : public Failure {
+public:
+    using Failure::Failure;
 };
 
 // In the user's keyring, all keys of a service in one item. The keyring may ask the user to unlock it and wait for that: never on the
