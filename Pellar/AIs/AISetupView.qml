@@ -4,11 +4,11 @@ import Pellar.Kit
 import Pellar.Themes
 
 // Leads a new user to an AI: from its source over a provider's key to a model. It fills its window:
-//   AISetupView { anchors.fill: parent; shelf: ModelShelf { } onDone: … }
+//   AISetupView { anchors.fill: parent; onDone: … }
 Item {
     id: view
 
-    required property ModelShelf shelf
+    property ModelShelf shelf: ModelShelf { }
     property string source // "local" or "remote"; none while that is asked
     property string pickedFrom // the provider whose models are chosen from
     property bool isPicking
@@ -47,7 +47,7 @@ Item {
             spacing: 20
             Column {
                 anchors.horizontalCenter: parent.horizontalCenter
-                bottomPadding: 12
+                bottomPadding: 88 // the tiles of a card rise into it
                 spacing: 8
                 GlowingWords {
                     anchors.horizontalCenter: parent.horizontalCenter

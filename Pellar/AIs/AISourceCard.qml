@@ -29,7 +29,7 @@ Press {
             height: 96
             radius: 17
             flatEdges: Qt.BottomEdge
-            name: card.isLocal ? "AISetupLocal" : "AISetupRemote"
+            name: card.isLocal ? "AIs/AISetupLocal" : "AIs/AISetupRemote"
         }
         Column {
             id: words

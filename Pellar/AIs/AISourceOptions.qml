@@ -38,7 +38,7 @@ CardSurface {
         Artwork {
             Layout.fillWidth: true
             implicitHeight: options.isLocal ? 244 : 180
-            name: options.isLocal ? "AISetupLocal" : "AISetupRemote"
+            name: options.isLocal ? "AIs/AISetupLocal" : "AIs/AISetupRemote"
             fadesFrom: 0.84
         }
         Loader {

@@ -67,6 +67,7 @@ Item {
                 horizontalAlignment: Text.AlignHCenter
                 text: tile.modelData.title
                 font { pixelSize: 10; weight: Font.Medium }
+                renderType: Text.QtRendering // it is turned
                 wrapMode: Text.Wrap
             }
             Component { id: symbol; Symbol { name: tile.modelData.symbol; size: 18; weight: Font.DemiBold; color: "white" } }

@@ -1,6 +1,7 @@
 #include "App/HomeWaves.h"
 
 #include <QPainter>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <span>
@@ -31,15 +32,22 @@ constexpr Ribbon ribbons[] = {
 };
 
 // A blurred line across: how much of its colour is left at a distance from its middle.
-struct SoftLine {
-    double width, blur;
-
-    double at(double distance) const
+class SoftLine {
+public:
+    SoftLine(double width, double blur) : reach_(width / 2 + 3 * blur), step_(reach_ / steps)
     {
         const double scale = blur * std::numbers::sqrt2;
-        return (std::erf((distance + width / 2) / scale) - std::erf((distance - width / 2) / scale)) / 2;
+        for (int at = 0; at <= steps; ++at)
+            parts_[at] = (std::erf((at * step_ + width / 2) / scale) - std::erf((at * step_ - width / 2) / scale)) / 2;
     }
-    double reach() const { return width / 2 + 3 * blur; }
+
+    double at(double distance) const { return parts_[std::min(int(std::abs(distance) / step_ + 0.5), steps)]; }
+    double reach() const { return reach_; }
+
+private:
+    static constexpr int steps = 512;
+    double reach_, step_;
+    std::array<float, steps + 1> parts_; // each pixel needs one
 };
 
 struct Layer {
@@ -49,17 +57,19 @@ struct Layer {
     bool isBelowOnly; // nothing of it shows above the ribbon's line
 };
 
-QRgb over(QRgb below, const QColor &colour, double opacity)
+QRgb over(QRgb below, QRgb colour, float opacity)
 {
-    const auto mix = [&](int old, double part) { return int(std::lround(old * (1 - opacity) + part * 255 * opacity)); };
+    const auto mix = [&](int old, int part) { return int(old + (part - old) * opacity + 0.5f); };
     return qRgba(
-        mix(qRed(below), colour.redF()), mix(qGreen(below), colour.greenF()), mix(qBlue(below), colour.blueF()), mix(qAlpha(below), 1));
+        mix(qRed(below), qRed(colour)), mix(qGreen(below), qGreen(colour)), mix(qBlue(below), qBlue(colour)), mix(qAlpha(below), 255));
 }
 
 // The lines are nearly level, so every column is painted by itself.
 void paint(QImage &image, const Ribbon &ribbon, const Layer &layer)
 {
     const double width = image.width(), height = image.height();
+    const QRgb colour = layer.colour.rgb();
+    auto *pixels = reinterpret_cast<QRgb *>(image.bits());
     for (int x = 0; x < image.width(); ++x) {
         const double at = (x + 0.5) / width, middle = ribbon.height(at) * height;
         const double slope = (ribbon.height(at + 1 / width) - ribbon.height(at)) * height, level = 1 / std::hypot(1, slope);
@@ -69,8 +79,8 @@ void paint(QImage &image, const Ribbon &ribbon, const Layer &layer)
         for (int y = first; y <= last; ++y) {
             const double below = y + 0.5 - middle;
             const double part = layer.isBelowOnly ? std::clamp(below + 0.5, 0.0, 1.0) : 1;
-            QRgb &pixel = reinterpret_cast<QRgb *>(image.scanLine(y))[x];
-            pixel = over(pixel, layer.colour, strength * part * layer.line.at(below * level));
+            QRgb &pixel = pixels[qsizetype(y) * image.width() + x];
+            pixel = over(pixel, colour, strength * part * layer.line.at(below * level));
         }
     }
 }

@@ -13,6 +13,8 @@ public:
 
     // Whether this program is the one from now on. It waits that long for another one to end.
     bool begin(std::chrono::milliseconds patience);
+    // The next one may begin.
+    void end() { lock_.unlock(); }
     // Hands a wish to the running one: "show", "quit". False when it doesn't take it.
     bool ask(const QByteArray &wish) const;
 

@@ -1,6 +1,5 @@
 import QtQuick
 import Pellar.App
-import Pellar.Kit
 import Pellar.Themes
 
 // What the program looks at while it starts, on a card.
@@ -41,11 +40,7 @@ Item {
         Item {
             width: parent.width
             height: 200
-            Image {
-                anchors.centerIn: parent
-                sourceSize { width: 150; height: 150 }
-                source: "qrc:/Pellar/Shared/Pellar.svg"
-            }
+            Artwork { anchors.centerIn: parent; width: 150; height: 150; name: "Shared/Pellar" }
         }
         Words {
             anchors.horizontalCenter: parent.horizontalCenter
@@ -56,7 +51,7 @@ Item {
         Column {
             width: parent.width
             spacing: 12
-            Bar {
+            LaunchBar {
                 width: parent.width
                 value: view.launch.progress
                 Accessible.name: view.launch.status
@@ -72,57 +67,8 @@ Item {
             spacing: 8
             Repeater {
                 model: view.launch.checks
-                CheckRow { width: content.width }
+                LaunchRow { width: content.width }
             }
-        }
-    }
-
-    component Bar: Rectangle {
-        id: bar
-        property real value
-        implicitHeight: 6
-        radius: 3
-        color: Theme.primary(0.12)
-        Accessible.role: Accessible.ProgressBar
-        Accessible.description: Math.floor(value * 100) + " percent"
-        Behavior on value { NumberAnimation { duration: 100 } }
-        Plate {
-            width: parent.width * Math.max(0, Math.min(1, bar.value))
-            height: parent.height
-            radius: 3
-            fill: Theme.chosen
-        }
-    }
-    component CheckRow: Item {
-        id: line
-        required property var row
-        readonly property bool isWaiting: !row.isRunning && !row.isDone
-        readonly property string state: isWaiting ? "Waiting" : row.isRunning ? "Checking…" : row.found || "Done"
-        implicitHeight: 18
-        Accessible.role: Accessible.ListItem
-        Accessible.name: row.title
-        Accessible.description: state
-        Spinner {
-            anchors { left: parent.left; verticalCenter: parent.verticalCenter }
-            visible: line.row.isRunning
-            size: 14
-        }
-        Symbol {
-            anchors { left: parent.left; verticalCenter: parent.verticalCenter }
-            visible: !line.row.isRunning
-            name: line.isWaiting ? "circle" : "checkmark.circle.fill"
-            color: line.isWaiting ? Qt.alpha(Theme.ink, 0.25) : Theme.green
-        }
-        Words {
-            anchors { left: parent.left; leftMargin: 26; verticalCenter: parent.verticalCenter }
-            text: line.row.title
-            color: Qt.alpha(Theme.ink, line.isWaiting ? 0.5 : 0.85)
-        }
-        Words {
-            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
-            width: Math.min(implicitWidth, parent.width / 2)
-            text: line.state
-            color: Qt.alpha(Theme.ink, line.isWaiting ? 0.4 : 0.6)
         }
     }
 }

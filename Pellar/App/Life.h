@@ -1,6 +1,7 @@
 #pragma once
 
 #include "App/Instance.h"
+#include "App/RestingCursor.h"
 #include "Kit/Window.h"
 #include "MenuBar/StatusItem.h"
 #include "Platform/Task.h"
@@ -12,9 +13,12 @@ public:
 
 private:
     void begin();
+    void settle();
 
     const Instance &instance_;
+    RestingCursor cursor_;
     Errand reset_;
-    std::unique_ptr<StatusItem> item_;
     std::unique_ptr<Window> window_;
+    std::unique_ptr<MainMenu> menu_;
+    std::unique_ptr<StatusItem> item_;
 };

@@ -70,6 +70,7 @@ void Window::keepFrame(const QString &name, int cascade)
     for (const auto signal : {&QWindow::xChanged, &QWindow::yChanged, &QWindow::widthChanged, &QWindow::heightChanged})
         connect(this, signal, &rest_, [this] { rest_.start(); });
     connect(this, &QWindow::windowStateChanged, &rest_, [this] { rest_.start(); });
+    connect(qApp, &QCoreApplication::aboutToQuit, this, &Window::saveFrame);
 }
 
 void Window::centre(int cascade)

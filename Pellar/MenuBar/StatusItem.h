@@ -1,22 +1,11 @@
 #pragma once
 
-#include <QMenu>
+#include "MenuBar/MainMenu.h"
+
 #include <QSystemTrayIcon>
 
-// The program's sign among those of the desktop, and its menu. Some desktops show no such signs.
-class StatusItem : public QObject {
-    Q_OBJECT
-
+// The program's sign among those of the desktop. Some desktops show no such signs.
+class StatusItem : public QSystemTrayIcon {
 public:
-    StatusItem();
-
-    Q_SIGNAL void opened();
-    Q_SIGNAL void quit();
-
-private:
-    void showThemes();
-
-    QMenu menu_;
-    QMenu *themes_;
-    QSystemTrayIcon sign_;
+    explicit StatusItem(MainMenu &menu);
 };

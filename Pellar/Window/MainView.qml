@@ -1,5 +1,4 @@
 import QtQuick
-import Pellar.AIs
 import Pellar.App
 import Pellar.Themes
 
@@ -7,9 +6,13 @@ import Pellar.Themes
 Item {
     id: view
 
-    property string screen: "starting" // "choosingAI", "content"
+    property string screen: "starting" // or a page
+    readonly property var pages: ({ choosingAI: "../AIs/AISetupView.qml", content: "ChiefChatView.qml" })
+    property var ready
     property string next
     property real place // in widths of the view, from where the screen belongs
+
+    signal menuWanted()
 
     function go(screen: string) {
         next = screen
@@ -24,6 +27,12 @@ Item {
 
     Component.onCompleted: beginning.run()
 
+    // The launch screen is there first. The pages are read while it shows.
+    Timer {
+        interval: 100
+        running: true
+        onTriggered: view.ready = Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))
+    }
     Launch { id: beginning; onEnded: pause.start() }
     Timer { id: pause; interval: 600; onTriggered: view.go(beginning.needsAI() ? "choosingAI" : "content") }
     ParallelAnimation {
@@ -38,13 +47,17 @@ Item {
         onTriggered: {
             sliding.stop()
             view.screen = view.next
+            page.setSource(view.pages[view.screen])
             view.place = 1
             view.slide(0, 1)
         }
     }
     Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
 
+    Shortcut { sequence: "F10"; onActivated: view.menuWanted() }
+
     ThemeBackground { anchors.fill: parent }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: view.menuWanted() }
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
@@ -57,19 +70,11 @@ Item {
         x: Motion.isReduced ? 0 : view.place * view.width
         width: view.width
         height: view.height
-        sourceComponent: view.screen === "starting" ? starting : view.screen === "choosingAI" ? choosingAI : content
+        sourceComponent: Item { LaunchView { anchors { centerIn: parent; verticalCenterOffset: -5 } launch: beginning } }
     }
-
-    Component {
-        id: starting
-        Item { LaunchView { anchors { centerIn: parent; verticalCenterOffset: -5 } launch: beginning } }
-    }
-    Component {
-        id: choosingAI
-        AISetupView { shelf: ModelShelf { } onDone: view.go("content") }
-    }
-    Component {
-        id: content
-        ChiefChatView { }
+    Connections {
+        target: page.item
+        ignoreUnknownSignals: true
+        function onDone() { view.go("content") }
     }
 }

@@ -2,7 +2,8 @@
 
 #include "Themes/Plate.h"
 
-// One of this area's pictures. It fills its place, and may fade out toward the lower edge.
+// A picture that comes with the program, by its area and name: "Shared/Pellar". It fills its place, and may fade out toward the lower
+// edge.
 class Artwork : public Plate {
     Q_OBJECT
     QML_ELEMENT

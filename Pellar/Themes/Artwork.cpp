@@ -1,11 +1,11 @@
-#include "AIs/Artwork.h"
+#include "Themes/Artwork.h"
 
 #include <QPainter>
 #include <QSvgRenderer>
 
 void Artwork::draw(QPainter &painter, const QSizeF &size) const
 {
-    QSvgRenderer drawing(":/Pellar/AIs/" + name() + ".svg");
+    QSvgRenderer drawing(":/Pellar/" + name() + ".svg");
     QRectF place({}, drawing.viewBoxF().size().scaled(size, Qt::KeepAspectRatioByExpanding));
     place.moveCenter(QRectF({}, size).center());
 

@@ -1,0 +1,83 @@
+#include "Providers/AddedModels.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QTest>
+#include <benchmark/benchmark.h>
+#include <time.h>
+
+// A program beside this one, on the user's screen where there is one.
+class Started : public QProcess {
+public:
+    explicit Started(const QString &name)
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        if (environment.contains("DISPLAY") || environment.contains("WAYLAND_DISPLAY"))
+            environment.remove("QT_QPA_PLATFORM");
+        environment.insert("PELLAR_NO_KEYS", "1");
+        environment.insert("QT_LOGGING_RULES", "qt.scenegraph.time.renderloop=true"); // it tells of each picture
+        setProcessEnvironment(environment);
+        start(QCoreApplication::applicationDirPath() + '/' + name, QStringList());
+    }
+    ~Started() override
+    {
+        kill();
+        waitForFinished();
+    }
+
+    void waitForPicture()
+    {
+        while (!readAllStandardError().toLower().contains("frame rendered"))
+            if (!waitForReadyRead())
+                qFatal("%s shows nothing", qPrintable(program()));
+    }
+
+    double processorSeconds() const
+    {
+        clockid_t clock;
+        timespec used;
+        if (::clock_getcpuclockid(processId(), &clock) != 0 || ::clock_gettime(clock, &used) != 0)
+            qFatal("%s has ended", qPrintable(program()));
+        return used.tv_sec + used.tv_nsec / 1e9;
+    }
+};
+
+static double secondsToPicture(const QString &name)
+{
+    QElapsedTimer timer;
+    timer.start();
+    Started(name).waitForPicture();
+    return timer.nsecsElapsed() / 1e9;
+}
+
+// From the start of the program to the first picture of its window. May take 1.5 times as long as an empty window.
+static void firstPicture(benchmark::State &state)
+{
+    secondsToPicture("pellar"); // writes its caches
+    double empty = 0, own = 0;
+    for (auto _ : state) {
+        empty += secondsToPicture("emptyWindow");
+        own += secondsToPicture("pellar");
+    }
+    state.counters["timesAnEmptyWindow"] = own / empty;
+}
+BENCHMARK(firstPicture)->Iterations(10)->Unit(benchmark::kMillisecond);
+
+// A chat is open, and nobody does anything. Has to stay below 1 percent of a core.
+static void idle(benchmark::State &state)
+{
+    const QString models = qEnvironmentVariable("XDG_DATA_HOME") + "/com.pellar.app/workspace/models.json";
+    const AddedModel model{.provider = "anthropic", .id = "quick", .name = "Quick"};
+    QDir().mkpath(QFileInfo(models).path());
+    AddedModels::add(model, models);
+    AddedModels::makeDefault(model.reference(), models);
+    Started program("pellar");
+    QTest::qWait(20000); // until nothing moves any more
+    for (auto _ : state) {
+        const double before = program.processorSeconds();
+        QTest::qWait(10000);
+        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 10;
+    }
+}
+BENCHMARK(idle)->Iterations(1)->Unit(benchmark::kMillisecond);
