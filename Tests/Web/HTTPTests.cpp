@@ -130,6 +130,9 @@ TEST(HTTP, ReadsPagesOfOneSiteOutsideTheLocalNetwork)
         EXPECT_EQ(get("http://example.test/?" + next).status, status) << qPrintable(next);
     EXPECT_EQ(get("http://example.test").body, "1234");
     EXPECT_EQ(failure([] { HTTP::get(QUrl("http://example.test/"), 3, 5s); }), Code::DataLengthExceedsMaximum);
+
+    const LocalServer own([](const auto &, auto &client) { client.reply(200, "own"); });
+    EXPECT_EQ(HTTP::session().send({.url = own.url()}).body, "own"); // not the proxy's
     qunsetenv("http_proxy");
 }
 

@@ -3,6 +3,7 @@
 #include "Platform/Descriptor.h"
 #include "Web/WebAddress.h"
 
+#include <QHostAddress>
 #include <arpa/inet.h>
 #include <csignal>
 #include <curl/curl.h>
@@ -228,6 +229,8 @@ private:
             curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
             curl_easy_setopt(easy, CURLOPT_OPENSOCKETFUNCTION, openOutside);
         }
+        if (const QString host = request.url.host(); !request.staysOutside && (host == "localhost" || QHostAddress(host).isLoopback()))
+            curl_easy_setopt(easy, CURLOPT_NOPROXY, "*"); // a proxy would answer for a server of its own computer
         setBody();
         setFields();
     }
