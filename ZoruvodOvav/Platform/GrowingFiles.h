@@ -29,8 +29,8 @@ public:
             const bool grew = reading.stamp.inode == stamp->inode && reading.stamp.size < stamp->size;
             if (!grew)
                 reading = {};
-            readOn(reading, path);
-            reading.stamp = *stamp;
+            if (readOn(reading, path))
+                reading.stamp = *stamp;
         }
         return reading.entries;
     }
@@ -43,11 +43,12 @@ private:
         QList<Entry> entries;
     };
 
-    void readOn(Reading &reading, const QString &path) const
+    // False when the file can't be opened now.
+    bool readOn(Reading &reading, const QString &path) const
     {
         QFile file(path);
         if (!file.open(QIODevice::ReadOnly))
-            return;
+            return false;
         if (!file.seek(reading.end - reading.lastLine.size()) || file.read(reading.lastLine.size()) != reading.lastLine) {
             reading = {};
             file.seek(0);
@@ -61,6 +62,7 @@ private:
             reading.end += line.size();
             reading.lastLine = line;
         }
+        return true;
     }
 
     const Read read_;

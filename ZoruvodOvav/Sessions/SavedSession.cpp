@@ -87,8 +87,8 @@ SavedSession SavedSession::read(const QString &file)
     for (const Json &step : elements(*object, "tools", [](const Json &step) { return step.is_object(); }))
         if (const std::optional<ToolStep> kept = ToolSteps::read(step))
             saved.steps.append(*kept);
-    for (const Json &item : *history)
-        saved.history.append(item);
+    for (Json &item : (*object)["history"]) // it may hold many pictures: none is copied
+        saved.history.append(std::move(item));
     return saved;
 }
 

@@ -81,8 +81,8 @@ static qsizetype stopIn(const QString &folder)
 static void add(Running started)
 {
     const QString folder = started.service.folder;
+    const std::lock_guard lock(mutex); // whoever is told of the work finds it in the list
     started.work = std::make_shared<RunningWork>(folder, [folder] { stopIn(folder); });
-    const std::lock_guard lock(mutex);
     running.append(started);
 }
 

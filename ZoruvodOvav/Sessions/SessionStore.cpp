@@ -1,6 +1,7 @@
 #include "Sessions/SessionStore.h"
 
 #include "Formats/Discard.h"
+#include "Platform/FileCache.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
 #include "Sessions/ActivityLog.h"
@@ -36,60 +37,51 @@ QString SessionStore::file(const QString &id) const
 namespace {
 
 struct File {
-    QString name;
-    Files::Stamp stamp;
+    QString path;
+    qint64 modified; // nanoseconds
 };
 
-// What a file holds, as long as it stays as it is.
-struct Known {
-    Files::Stamp stamp{};
-    std::optional<SessionInfo> info{}; // absent: it isn't a saved session, or can't be read
-    QList<ToolStep> steps{};
+// What lists show of a saved chat.
+struct Listed {
+    SessionInfo info;
+    QList<ToolStep> steps;
 };
 
 }
 
-// Chats are long and lists are shown often, so no file is read twice. By folder and name.
-static std::mutex knownMutex;
-static QHash<QString, QHash<QString, Known>> knownFiles;
-
-static Known read(const QString &folder, const File &file)
+// Nothing when it isn't a saved chat, or can't be read. Chats are long and lists are shown often, so none is read twice.
+static std::optional<Listed> read(const QString &path)
 {
-    {
-        const std::lock_guard lock(knownMutex);
-        if (const Known known = knownFiles[folder].value(file.name); known.stamp == file.stamp)
-            return known;
-    }
-    Known known{.stamp = file.stamp};
+    static FileCache<std::optional<Listed>> known;
     try {
-        const SavedSession saved = SavedSession::read(folder + '/' + file.name);
-        known = {.stamp = saved.stamp.value_or(file.stamp), .info = saved.info, .steps = saved.steps};
+        return known.value(path, [&]() -> std::optional<Listed> {
+            try {
+                const SavedSession saved = SavedSession::read(path);
+                return Listed{saved.info, saved.steps};
+            } catch (const NotASavedSession &) {
+                return {};
+            }
+        });
     } catch (const Failure &) {
+        return {};
     }
-    const std::lock_guard lock(knownMutex);
-    return knownFiles[folder][file.name] = known;
 }
 
 static QList<File> filesIn(const QString &folder)
 {
     QList<File> files;
-    QSet<QString> names;
     for (const QString &name : QDir(folder).entryList({"*.json"}, QDir::Files | QDir::Hidden | QDir::CaseSensitive, QDir::Name))
-        if (const std::optional<Files::Stamp> stamp = Files::stamp(folder + '/' + name)) {
-            files.append({name, *stamp});
-            names.insert(name);
-        }
-    const std::lock_guard lock(knownMutex);
-    knownFiles[folder].removeIf([&](const auto &known) { return !names.contains(known.key()); });
+        if (const std::optional<Files::Stamp> stamp = Files::stamp(folder + '/' + name))
+            files.append({folder + '/' + name, stamp->modified});
     return files;
 }
 
-static QList<SessionInfo> infos(const QString &folder, const QList<File> &files)
+static QList<SessionInfo> infos(const QList<File> &files)
 {
     QList<SessionInfo> infos;
     for (const File &file : files)
-        if (const std::optional<SessionInfo> info = read(folder, file).info)
-            infos.append(*info);
+        if (const std::optional<Listed> chat = read(file.path))
+            infos.append(chat->info);
     return infos;
 }
 
@@ -101,7 +93,7 @@ static QList<SessionInfo> latestFirst(QList<SessionInfo> infos)
 
 QList<SessionInfo> SessionStore::list() const
 {
-    return latestFirst(infos(folder, filesIn(folder)));
+    return latestFirst(infos(filesIn(folder)));
 }
 
 QList<SessionInfo> SessionStore::list(const Agent &agent) const
@@ -121,8 +113,8 @@ QList<SessionInfo> SessionStore::list(const Project &project) const
 QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
 {
     QList<File> files = filesIn(folder);
-    files.removeIf([&](const File &file) { return file.stamp.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
-    QList<SessionInfo> sessions = infos(folder, files);
+    files.removeIf([&](const File &file) { return file.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
+    QList<SessionInfo> sessions = infos(files);
     sessions.removeIf([&](const SessionInfo &info) { return info.updated < usedSince; });
     return latestFirst(sessions);
 }
@@ -130,25 +122,26 @@ QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
 SessionStore::Page SessionStore::list(qint64 first, qint64 after) const
 {
     QList<File> files = filesIn(folder);
-    std::ranges::stable_sort(files, std::greater{}, [](const File &file) { return file.stamp.modified; });
+    std::ranges::stable_sort(files, std::greater{}, &File::modified);
     const QList<File> taken = files.mid(std::clamp<qint64>(after, 0, files.size()), std::max<qint64>(first, 0));
-    return {.sessions = infos(folder, taken), .hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
+    return {.sessions = infos(taken), .hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
 }
 
-static Known knownOf(const SessionStore &store, const QString &id)
+static std::optional<Listed> listed(const SessionStore &store, const QString &id)
 {
-    const std::optional<Files::Stamp> stamp = SavedSession::isID(id) ? Files::stamp(store.file(id)) : std::nullopt;
-    return stamp ? read(store.folder, {id + ".json", *stamp}) : Known();
+    return SavedSession::isID(id) ? read(store.file(id)) : std::nullopt;
 }
 
 std::optional<SessionInfo> SessionStore::info(const QString &id) const
 {
-    return knownOf(*this, id).info;
+    const std::optional<Listed> chat = listed(*this, id);
+    return chat ? std::optional(chat->info) : std::nullopt;
 }
 
 QList<ToolStep> SessionStore::steps(const QString &id) const
 {
-    QList<ToolStep> steps = knownOf(*this, id).steps;
+    const std::optional<Listed> chat = listed(*this, id);
+    QList<ToolStep> steps = chat ? chat->steps : QList<ToolStep>();
     for (ToolStep &step : steps)
         step.session = id;
     return steps;
