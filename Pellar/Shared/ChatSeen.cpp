@@ -3,6 +3,8 @@
 #include "Formats/Dates.h"
 #include "Shared/WorkspaceChanges.h"
 
+#include <QFileInfo>
+
 ChatSeen &ChatSeen::shared()
 {
     static ChatSeen seen;
@@ -34,6 +36,8 @@ static std::optional<ChatSeen::Kept> decoded(const Json &json)
 
 void ChatSeen::Record::write()
 {
+    if (!QFileInfo::exists(folder))
+        return; // the workspace was deleted while its chat stayed open
     Json seen = Json::object();
     for (const auto &[chat, time] : kept.seen.asKeyValueRange())
         seen[chat.toStdString()] = Dates::written(time);
@@ -45,7 +49,7 @@ ChatSeen::Record &ChatSeen::record(const Workspace &workspace, const QDateTime &
     const auto known = records_.find(workspace.handle);
     if (known != records_.end())
         return *known;
-    Record record{.file = KeptFile(workspace.folder + "/comms.json")};
+    Record record{.folder = workspace.folder, .file = KeptFile(workspace.folder + "/comms.json")};
     const std::optional<Kept> kept = record.file.read(decoded);
     record.kept = kept.value_or(Kept{.since = now});
     if (!kept)

@@ -30,6 +30,7 @@ public:
 
 private:
     struct Record {
+        QString folder;
         KeptFile file;
         Kept kept;
         void write();

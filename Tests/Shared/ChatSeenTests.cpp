@@ -55,6 +55,13 @@ TEST_F(ChatSeenTest, KeepsAFileThatItDoesNotUnderstand)
     EXPECT_EQ(*Files::read(folder.filePath("comms.json.unreadable")), "{\"seen\": {}}");
 }
 
+TEST_F(ChatSeenTest, WritesNothingForADeletedWorkspace)
+{
+    const QString gone = folder.filePath("gone");
+    ChatSeen().look("main/ada", {.handle = "gone", .folder = gone}, morning);
+    EXPECT_FALSE(QFileInfo::exists(gone));
+}
+
 TEST_F(ChatSeenTest, CountsTheViewsThatShowAChat)
 {
     ChatSeen seen;
