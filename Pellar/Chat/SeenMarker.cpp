@@ -8,6 +8,9 @@
 SeenMarker::SeenMarker(QQuickItem *parent) : QQuickItem(parent)
 {
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &SeenMarker::heed);
+    news_.setSingleShot(true);
+    news_.setInterval(1000);
+    connect(&news_, &QTimer::timeout, this, &SeenMarker::look);
 }
 
 void SeenMarker::setChat(Conversation *chat)
@@ -16,15 +19,16 @@ void SeenMarker::setChat(Conversation *chat)
         return;
     if (chat_) {
         chat_->disconnect(this);
-        chat_->lines()->disconnect(this);
+        chat_->disconnect(&news_);
+        chat_->lines()->disconnect(&news_);
     }
     watch({});
     chat_ = chat;
     if (chat) {
         workspace_ = chat->workspace();
         connect(chat, &Conversation::placeChanged, this, &SeenMarker::heed);
-        connect(chat, &Conversation::isBusyChanged, this, &SeenMarker::look);
-        connect(chat->lines(), &QAbstractItemModel::rowsInserted, this, &SeenMarker::look);
+        connect(chat, &Conversation::isBusyChanged, &news_, qOverload<>(&QTimer::start));
+        connect(chat->lines(), &QAbstractItemModel::rowsInserted, &news_, qOverload<>(&QTimer::start));
     }
     heed();
 }
@@ -57,6 +61,7 @@ void SeenMarker::heed()
 
 void SeenMarker::look()
 {
+    news_.stop();
     if (!watched_.isEmpty())
         ChatSeen::shared().look(watched_, workspace_);
 }
@@ -65,6 +70,8 @@ void SeenMarker::watch(const QString &chat)
 {
     if (watched_ == chat)
         return;
+    if (news_.isActive())
+        look();
     if (!watched_.isEmpty())
         ChatSeen::shared().watch(watched_, workspace_, false);
     watched_ = chat;

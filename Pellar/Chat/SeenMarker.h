@@ -4,6 +4,7 @@
 
 #include <QPointer>
 #include <QQuickItem>
+#include <QTimer>
 
 // Stands in the view of a chat, and remembers that the user sees it: while it is on screen, and the program isn't behind others.
 class SeenMarker : public QQuickItem {
@@ -30,5 +31,6 @@ private:
     QPointer<Conversation> chat_;
     QPointer<QQuickWindow> window_;
     Workspace workspace_;
+    QTimer news_; // runs after something was said: a look is written to the disk, and a turn says much
     QString watched_; // the chat that counts as being on screen here; empty without one
 };
