@@ -39,9 +39,8 @@ QString ChatDrop::place()
     return folder;
 }
 
-std::optional<QString> ChatDrop::picture(const QByteArray &data, const QString &name)
+std::optional<QString> ChatDrop::picture(const QImage &image, const QString &name)
 {
-    const QImage image = QImage::fromData(data);
     if (image.isNull())
         return {};
     try {

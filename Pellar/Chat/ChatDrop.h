@@ -3,6 +3,7 @@
 #include "Formats/Attachment.h"
 #include "Platform/Observed.h"
 
+#include <QImage>
 #include <QStringList>
 #include <QtQml/qqmlregistration.h>
 
@@ -24,8 +25,8 @@ Verdict verdict(const QList<Kind> &kinds, const QString &model, const QStringLis
 
 // A new folder of the user's own. Transcripts name the files in it, so nobody clears it.
 QString place();
-// A picture of any format as a PNG file there; nothing when it can't be read or kept.
-std::optional<QString> picture(const QByteArray &data, const QString &name);
+// A picture as a PNG file there; nothing when there is none, or it can't be kept.
+std::optional<QString> picture(const QImage &image, const QString &name);
 
 }
 

@@ -27,7 +27,7 @@ void ChatDropTarget::dropEvent(QDropEvent *event)
     answer(event);
     set_isHeld(false);
     if (isAccepted())
-        emit taken(Dragged::files(*event->mimeData()));
+        errands_.start(Dragged::files(*event->mimeData()), [this](std::future<QStringList> files) { emit taken(files.get()); });
 }
 
 void ChatDropTarget::answer(QDropEvent *event)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Chat/Conversation.h"
+#include "Platform/Errands.h"
 
 #include <QPointer>
 #include <QQuickItem>
@@ -29,4 +30,5 @@ private:
     void answer(QDropEvent *event);
 
     Conversation *chat_ = nullptr;
+    Errands errands_;
 };

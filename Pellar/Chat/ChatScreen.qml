@@ -16,7 +16,7 @@ FocusScope {
 
     property alias tab: bar.tab // ChatToolbar.Chat, Files or List: the last two only in a window of its own
     property alias isListShown: bar.isListShown // the outline beside an embedded chat
-    property bool isWriting // the box to write in has all the room
+    readonly property bool isWriting: box.expansion // the box to write in has all the room
     property int work: WorkingBox.Away
 
     readonly property bool isWorking: chat.isBusy && chat.approvals.pending.length === 0
@@ -77,8 +77,9 @@ FocusScope {
             ChatEntries {
                 id: entries
 
-                anchors { fill: parent; bottomMargin: writing.smallHeight + 1 }
+                anchors { fill: parent; bottomMargin: box.smallHeight + box.below + 1 }
                 opacity: screen.isWriting ? 0 : 1
+                Behavior on opacity { Fade { response: Motion.content } }
                 enabled: !screen.isWriting
                 lines: screen.chat.lines
                 isBusy: screen.chat.isBusy
@@ -119,36 +120,29 @@ FocusScope {
                 }
             }
             Rectangle {
-                anchors.bottom: writing.top
+                anchors.bottom: box.top
                 width: parent.width
                 height: 1
                 color: Theme.primary(0.1)
                 visible: !screen.isWriting
             }
-            Item {
-                id: writing
+            ChatBox {
+                id: box
 
-                property real smallHeight
+                readonly property real below: screen.isEmbedded ? 18 : 0
 
-                anchors.bottom: parent.bottom
+                anchors { bottom: parent.bottom; bottomMargin: below }
                 width: parent.width
-                height: screen.isWriting ? parent.height : box.implicitHeight + (screen.isEmbedded ? 18 : 0)
-                onHeightChanged: if (!screen.isWriting) smallHeight = height
-
-                ChatBox {
-                    id: box
-
-                    anchors { fill: parent; bottomMargin: screen.isEmbedded ? 18 : 0 }
-                    focus: true
-                    placeholder: "Reply"
-                    isBusy: screen.chat.isBusy
-                    canStop: true
-                    returned: screen.chat.unsent
-                    dropped: dropped
-                    commands: () => screen.chat.slashItems()
-                    onSend: (text, files) => screen.chat.send(text, files)
-                    onStop: screen.chat.stop()
-                }
+                room: parent.height - below
+                focus: true
+                placeholder: "Reply"
+                isBusy: screen.chat.isBusy
+                canStop: true
+                returned: screen.chat.unsent
+                dropped: dropped
+                commands: () => screen.chat.slashItems()
+                onSend: (text, files) => screen.chat.send(text, files)
+                onStop: screen.chat.stop()
             }
         }
         Loader {
@@ -177,7 +171,7 @@ FocusScope {
                 x: (shown - 1) * (width + 20)
                 y: 8
                 width: 320
-                height: parent.height - 8 - writing.smallHeight - 1 - 8
+                height: parent.height - 8 - box.smallHeight - box.below - 1 - 8
                 active: shown > 0
                 sourceComponent: ChatOutlinePanel {
                     chat: screen.chat

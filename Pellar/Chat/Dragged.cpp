@@ -3,7 +3,6 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
-#include <QBuffer>
 #include <QFileInfo>
 #include <QImage>
 #include <QUrl>
@@ -27,25 +26,17 @@ static std::optional<QString> attachable(const QString &file)
     if (ChatDrop::kind(file) != Attachment::Kind::Image)
         return {};
     try {
-        return ChatDrop::picture(Files::read(file).value_or(QByteArray()), QFileInfo(file).completeBaseName());
+        return ChatDrop::picture(QImage::fromData(Files::read(file).value_or(QByteArray())), QFileInfo(file).completeBaseName());
     } catch (const Failure &) {
         return {};
     }
 }
 
-static std::optional<QString> picture(const QMimeData &dragged)
-{
-    QByteArray data;
-    QBuffer buffer(&data);
-    dragged.imageData().value<QImage>().save(&buffer, "PNG");
-    return ChatDrop::picture(data, "Dropped image");
-}
-
-static std::optional<QString> document(const QMimeData &dragged)
+static std::optional<QString> document(const QByteArray &data)
 {
     try {
         const QString file = ChatDrop::place() + "/Dropped.pdf";
-        Files::write(file, dragged.data(pdf));
+        Files::write(file, data);
         return file;
     } catch (const Failure &) {
         return {};
@@ -64,18 +55,21 @@ QList<ChatDrop::Kind> Dragged::kinds(const QMimeData &dragged)
     return kinds;
 }
 
-QStringList Dragged::files(const QMimeData &dragged)
+std::function<QStringList()> Dragged::files(const QMimeData &dragged)
 {
-    QList<std::optional<QString>> found;
-    for (const QString &file : filesOn(dragged))
-        found.append(attachable(file));
-    if (found.isEmpty() && dragged.hasImage())
-        found.append(picture(dragged));
-    else if (found.isEmpty() && dragged.hasFormat(pdf))
-        found.append(document(dragged));
-    QStringList files;
-    for (const std::optional<QString> &file : found)
-        if (file)
-            files.append(*file);
-    return files;
+    std::function<std::optional<QString>()> written;
+    const QStringList local = filesOn(dragged);
+    if (local.isEmpty() && dragged.hasImage())
+        written = [image = dragged.imageData().value<QImage>()] { return ChatDrop::picture(image, "Dropped image"); };
+    else if (local.isEmpty() && dragged.hasFormat(pdf))
+        written = [data = dragged.data(pdf)] { return document(data); };
+    return [local, written] {
+        QStringList files;
+        for (const QString &file : local)
+            if (const std::optional<QString> taken = attachable(file))
+                files.append(*taken);
+        if (const std::optional<QString> taken = written ? written() : std::nullopt)
+            files.append(*taken);
+        return files;
+    };
 }

@@ -3,6 +3,7 @@
 #include "Chat/ChatDrop.h"
 
 #include <QMimeData>
+#include <functional>
 
 // What the user drags over a chat, and the files that it becomes when it is dropped.
 namespace Dragged {
@@ -11,6 +12,7 @@ namespace Dragged {
 QList<ChatDrop::Kind> kinds(const QMimeData &dragged);
 
 // Files that can be attached stay what they are. Other pictures, and what isn't a file yet, are written as files; the rest is left out.
-QStringList files(const QMimeData &dragged);
+// What comes back does this. It may take a while, and doesn't need what was dragged any more.
+std::function<QStringList()> files(const QMimeData &dragged);
 
 }

@@ -52,7 +52,8 @@ void TableFill::redraw()
     drawn_->resize(rows, columns);
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column)
-            if (row >= filled_.rows.size() || filled_.rows[row][column] != table().rows[row][column])
+            if (row >= filled_.rows.size() || filled_.rows[row][column] != table().rows[row][column] ||
+                filled_.columns[column] != table().columns[column])
                 fill(drawn_->cellAt(row, column), table().rows[row][column], table().columns[column]);
     filled_ = table();
     fit();

@@ -51,8 +51,7 @@ TEST_F(ChatScreenTest, TakesWhatTheModelReads)
     EXPECT_FALSE(drop(workspace.filePath("notes.txt")));
     EXPECT_FALSE(screen.named("Reply"));
     EXPECT_TRUE(drop(workspace.filePath("plan.pdf")));
-    EXPECT_TRUE(screen.named("Reply")); // the chat itself is shown again
-    EXPECT_TRUE(screen.named("plan.pdf"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("plan.pdf") && screen.named("Reply"); })); // the chat itself is shown again
 }
 
 TEST_F(ChatScreenTest, LeadsFromItsListsBackToWhatWasSaid)

@@ -25,7 +25,7 @@ TEST(Dragged, TurnsPicturesIntoFilesThatAChatTakes)
 
     const ChatDrop::Kind image = Attachment::Kind::Image;
     EXPECT_EQ(Dragged::kinds(dragged), (QList<ChatDrop::Kind>{image, image, image, std::nullopt}));
-    const QStringList files = Dragged::files(dragged);
+    const QStringList files = Dragged::files(dragged)();
     ASSERT_EQ(files.size(), 2);
     EXPECT_EQ(files[0], folder.filePath("a.png"));
     EXPECT_EQ(QFileInfo(files[1]).fileName(), "b.c.png");
@@ -38,9 +38,9 @@ TEST(Dragged, WritesWhatIsNoFileYet)
     picture.setImageData(square());
     document.setData("application/pdf", "%PDF-1.7");
     words.setText("some words");
-    EXPECT_EQ(QFileInfo(Dragged::files(picture).value(0)).fileName(), "Dropped image.png");
-    const QString written = Dragged::files(document).value(0);
+    EXPECT_EQ(QFileInfo(Dragged::files(picture)().value(0)).fileName(), "Dropped image.png");
+    const QString written = Dragged::files(document)().value(0);
     EXPECT_EQ(QFileInfo(written).fileName(), "Dropped.pdf");
     EXPECT_EQ(QFileInfo(written).size(), 8);
-    EXPECT_TRUE(Dragged::kinds(words).isEmpty() && Dragged::files(words).isEmpty());
+    EXPECT_TRUE(Dragged::kinds(words).isEmpty() && Dragged::files(words)().isEmpty());
 }
