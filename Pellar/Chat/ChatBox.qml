@@ -137,12 +137,14 @@ FocusScope {
     }
     Binding on smallHeight {
         when: !box.expansion
-        value: box.implicitHeight - frame.height + frame.smallHeight
+        value: frame.smallHeight + box.around
         restoreMode: Binding.RestoreNone
     }
 
+    readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
+
     implicitWidth: 400
-    implicitHeight: column.height + 20
+    implicitHeight: frame.height + around
 
     AttachedFiles { id: attached }
     SlashChoice { id: slash; commands: box.commands; text: box.expansion ? "" : area.text }
@@ -168,12 +170,11 @@ FocusScope {
 
             readonly property real small: width - (box.canAttach ? 44 : 16) - 98 // the text's width beside the buttons
             readonly property real smallHeight: Math.max(44, field.y + field.height + below)
-            readonly property real largeHeight: box.room - 20 - (trouble.visible ? trouble.height + column.spacing : 0)
             property real below: box.isStacked ? 46 : 12
             Behavior on below { Spring { response: Motion.small } }
 
             width: parent.width - (box.room > 0 ? 40 : 0)
-            height: smallHeight + opening.done * (largeHeight - smallHeight)
+            height: smallHeight + opening.done * (box.room - box.around - smallHeight)
 
             Plate {
                 anchors.fill: parent
@@ -238,7 +239,7 @@ FocusScope {
                 width: box.isStacked ? parent.width - 32 : frame.small
                 height: Math.min(area.contentHeight, area.contentHeight / area.lineCount * box.lines)
                 visible: opacity > 0
-                opacity: 1 - opening.done
+                opacity: 1 - 3 * opening.done
                 clip: true
                 boundsBehavior: Flickable.StopAtBounds
                 T.ScrollBar.vertical: ScrollBar { }

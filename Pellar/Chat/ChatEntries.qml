@@ -101,7 +101,9 @@ Item {
             if (height <= 0)
                 return
             if (end === endBefore && height === heightBefore) {
-                view.isFollowing = below() < 32
+                // On the way to the end the list also moves by itself, when it rounds its place.
+                if (!following.running || list.moving || T.ScrollBar.vertical.pressed)
+                    view.isFollowing = below() < 32
             } else if (view.isFollowing || wasNearEnd) {
                 view.isFollowing = true
                 following.start()

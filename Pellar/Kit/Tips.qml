@@ -15,8 +15,7 @@ QtObject {
             tip.text = text
             tip.open()
         } else if (over === item) {
-            tip.close()
-            over = null
+            tip.close() // it fades where it is
         }
     }
 
