@@ -8,6 +8,8 @@
 #include <csignal>
 #include <iostream>
 
+namespace {
+
 // What a vendor answers to one request.
 struct Answer {
     QString text{};
@@ -19,6 +21,9 @@ struct Answer {
 struct Form {
     QString text, call, separator, reply;
 };
+
+}
+
 static const QMap<QString, Form> forms{
     {"anthropic",
         {R"(data: {"type":"content_block_start","index":{at},"content_block":{"type":"text","text":"{text}"}})",
