@@ -25,7 +25,7 @@ gallery: program
 
 race:
 	$(MAKE) program BUILD=$(BUILD)/race TARGET=threads SETTINGS=-DCMAKE_CXX_FLAGS=-fsanitize=thread
-	TSAN_OPTIONS=suppressions=Tests/ThreadSanitizer.supp $(BUILD)/race/bin/threads
+	TSAN_OPTIONS=suppressions=$(CURDIR)/Tests/ThreadSanitizer.supp $(BUILD)/race/bin/threads
 
 program: $(BUILD)/packages $(BUILD)/node_modules/.package-lock.json
 	cmake -S . -B $(BUILD) -G Ninja -DCMAKE_BUILD_TYPE=RelWithDebInfo -DCMAKE_CXX_COMPILER_LAUNCHER=ccache $(SETTINGS)
