@@ -5,7 +5,7 @@ import Pellar.Themes
 // A chat with every kind of line, its cards opened, and a chat where nothing was said yet.
 Item {
     width: 1560
-    height: 1700
+    height: 2000
 
     ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: true }
     ChatEntries {
@@ -25,6 +25,36 @@ Item {
         ActivityCard { width: parent.width; activity: chat.activity; isOpen: true; opened: ({ 3: true, 5: true, 6: true }) }
         QuestionCard { width: parent.width; pending: chat.questions[0] }
         QuestionCard { width: parent.width; pending: chat.questions[1] }
+        KeyBlockCard {
+            width: parent.width
+            detail: "AI Models"
+            block: ({
+                title: "Anthropic's key isn't working",
+                closing: "Not Now",
+                rows: [{ useTitle: "Use GPT (OpenAI)", advice: "Ada is set to use Opus, which can't be used until Anthropic's key is replaced. GPT (OpenAI) is your backup for it. Use it to continue?" }]
+            })
+        }
+        KeyBlockCard {
+            width: parent.width
+            detail: "AI Models"
+            block: ({
+                title: "2 provider keys aren't working",
+                closing: "OK",
+                rows: [
+                    { heading: "Google · Image", symbol: "photo", useTitle: "Use Draw (OpenAI)", advice: "Paint, your default for images, can't be used until Google's key is replaced. Draw (OpenAI) is your backup for it." },
+                    { heading: "Anthropic · Text", symbol: "text.bubble", useTitle: "", advice: "Opus can't be used until Anthropic's key is replaced. You have no backup for it." }
+                ]
+            })
+        }
+        DefaultsBackCard {
+            width: parent.width
+            asked: ({
+                title: "Anthropic is available again",
+                advice: "Opus (Anthropic), your usual default for text, can be used again; GPT (OpenAI) has been the default in its place. Switch back, or keep the backup as your new default?",
+                switching: "Switch Back to Opus",
+                keeping: "Keep GPT as Default"
+            })
+        }
         ChatCard {
             width: parent.width
             symbol: "exclamationmark.triangle"
@@ -41,9 +71,9 @@ Item {
     }
     ChatEntries {
         x: 780
-        y: 1100
+        y: 1570
         width: 780
-        height: 600
+        height: 430
         lines: ChatLines { }
         partner: "Ada"
         greeting: ({ symbol: "bubble.left.fill", words: "A new chat with Ada. Type below to begin." })

@@ -216,7 +216,6 @@ void Conversation::update()
     set_isBusy(isStarting_ || (live_ && live_->isRunning()));
     transcript_.setRunning(isBusy());
     set_failure(!trouble_.isEmpty() ? trouble_ : live_ ? live_->failure() : QString());
-    set_unsent(live_ && !live_->unsent().isEmpty() ? live_->unsent() : !putOff_.isEmpty() ? putOff_ : refused_);
     set_workingNote(noteOfWork());
     set_name(nameOf(kind_, first_));
     set_place(placeOf(kind_, live_.get()));
@@ -259,9 +258,9 @@ void Conversation::open(const QString &text, bool needsKey, const std::function<
                 live_->disconnect(this);
             live_ = live;
             isStale_ = opened.lacksKey;
-            for (const auto signal :
-                {&LiveSession::isRunningChanged, &LiveSession::statusChanged, &LiveSession::failureChanged, &LiveSession::unsentChanged})
+            for (const auto signal : {&LiveSession::isRunningChanged, &LiveSession::statusChanged, &LiveSession::failureChanged})
                 connect(live.get(), signal, this, &Conversation::update);
+            connect(live.get(), &LiveSession::unsentChanged, this, [this] { set_unsent(live_->unsent()); });
             then();
         });
 }
@@ -271,15 +270,28 @@ void Conversation::send(const QString &text, const QStringList &files)
     if (isBusy())
         return;
     trouble_.clear();
-    putOff_.clear();
-    refused_.clear();
+    set_unsent({});
     update();
+    // What a card still holds back goes along, or it would be lost.
+    QStringList words{text}, allFiles = files;
+    const auto join = [&](const auto &card) {
+        if (card) {
+            words.prepend(card->words);
+            allFiles = card->files + allFiles;
+        }
+    };
+    join(defaultsBack());
+    join(keyBlock());
+    words.removeAll("");
+    sendWhole(words.join("\n\n"), allFiles);
+}
+
+void Conversation::sendWhole(const QString &text, const QStringList &files)
+{
     set_keyBlock(blocked(text, files));
-    if (keyBlock())
-        return;
-    const QList<KeyHealth::Return> returns = health_.returns();
+    const QList<KeyHealth::Return> returns = keyBlock() ? QList<KeyHealth::Return>() : health_.returns();
     set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
-    if (defaultsBack())
+    if (keyBlock() || defaultsBack())
         return;
     if (files.isEmpty())
         return hand(text, {});
@@ -298,7 +310,7 @@ void Conversation::hand(const QString &text, const QList<Attachment> &attachment
     if (as<AgentsMainChat>())
         message.thread = ChatReading::breakOutTopic(text);
     if (message.thread && message.thread->isEmpty())
-        return refuse(text, "Say what the thread is for: /breakout the menu page");
+        return refuse({}, "Say what the thread is for: /breakout the menu page");
     if (!message.thread && text.startsWith('/')) {
         QStringList names;
         for (const Skill &skill : skills())
@@ -330,7 +342,7 @@ void Conversation::deliver(const Message &message)
 
 void Conversation::refuse(const QString &text, const QString &why)
 {
-    refused_ = text;
+    set_unsent(text);
     trouble_ = why;
     update();
 }
@@ -343,7 +355,7 @@ void Conversation::stop()
         return;
     errand_ = {};
     isStarting_ = false;
-    refused_ = waiting_;
+    set_unsent(waiting_);
     update();
 }
 
@@ -378,9 +390,4 @@ ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) co
     const std::optional<Model> model = ownModel();
     const std::optional<AddedModel> added = model ? AddedModels::named(model->reference()) : std::nullopt;
     return ChatDrop::verdict(dropped, model ? model->name : "This model", added ? added->inputs : QStringList());
-}
-
-QList<ChatHit> Conversation::hits(const QString &words)
-{
-    return search_.hits(words.trimmed(), transcript_.entries().last(std::min<qsizetype>(transcript_.entries().size(), 2000)));
 }

@@ -2,7 +2,6 @@
 
 #include "AIs/AppKeys.h"
 #include "Chat/ChatDrop.h"
-#include "Chat/ChatSearch.h"
 #include "Chat/ChatTranscript.h"
 #include "Chat/KeyBlock.h"
 #include "Chat/SlashMenu.h"
@@ -101,7 +100,6 @@ public:
 
     Q_INVOKABLE QList<SlashItem> slashItems() const;
     ChatDrop::Verdict verdict(const QList<ChatDrop::Kind> &dropped) const;
-    Q_INVOKABLE QList<ChatHit> hits(const QString &words);
 
     // Finds out whether a failed turn was the provider's doing, and says so.
     Q_INVOKABLE void lookIntoFailure();
@@ -126,6 +124,7 @@ private:
     template <class Work, class Then>
     void prepare(const QString &text, Work work, Then then);
     void open(const QString &text, bool needsKey, const std::function<void()> &then);
+    void sendWhole(const QString &text, const QStringList &files);
     void hand(const QString &text, const QList<Attachment> &attachments);
     void deliver(const Message &message);
     void refuse(const QString &text, const QString &why);
@@ -145,11 +144,10 @@ private:
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     ChatTranscript transcript_;
-    ChatSearch search_;
 
     QString first_; // the message that began the chat here
     QString waiting_; // the message that is being prepared
-    QString trouble_, putOff_, refused_;
+    QString trouble_;
     bool isStarting_ = false;
     Errand errand_;
 };

@@ -58,10 +58,8 @@ void Conversation::closeKeyBlock()
         return;
     const KeyBlock held = *keyBlock();
     set_keyBlock({});
-    if (held.isBlocking()) {
-        putOff_ = held.words;
-        return update();
-    }
+    if (held.isBlocking())
+        return set_unsent(held.words);
     health_.putOffDefaults();
     sendHeld(held.words, held.files);
 }
@@ -77,7 +75,7 @@ void Conversation::settleDefaults(bool switchesBack)
             health_.settle(offer, switchesBack);
     } catch (const Failure &failure) {
         trouble_ = failure.message();
-        putOff_ = held.words;
+        set_unsent(held.words);
         return update();
     }
     sendHeld(held.words, held.files);

@@ -24,6 +24,9 @@ TEST_F(ConversationTest, IsHeldStoppedAndReopened)
     ASSERT_TRUE(rests(*first));
     EXPECT_EQ(first->unsent(), "slow");
     EXPECT_TRUE(first->failure().isEmpty());
+    first->send("Look", {workspace.filePath("missing.png")});
+    ASSERT_TRUE(rests(*first));
+    EXPECT_EQ(first->unsent(), "Look"); // the latest one
     first->send("think");
     EXPECT_TRUE(QTest::qWaitFor([&] { return first->workingNote().startsWith("The user wants to see"); }));
     ASSERT_TRUE(rests(*first));
@@ -77,7 +80,9 @@ TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
     EXPECT_EQ(first->unsent(), "Hello");
 
     first->send("Hello again");
+    first->send("Are you there?");
     ASSERT_TRUE(first->keyBlock() && first->keyBlock()->rows.first().backup);
+    EXPECT_EQ(first->keyBlock()->words, "Hello again\n\nAre you there?");
     first->useBackup(first->keyBlock()->rows.first());
     EXPECT_FALSE(first->keyBlock());
     ASSERT_TRUE(rests(*first));
@@ -101,6 +106,7 @@ TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
     EXPECT_EQ(main->place().chatID(), "main/ada");
     main->send("/breakout ");
     EXPECT_EQ(main->failure(), "Say what the thread is for: /breakout the menu page");
+    EXPECT_TRUE(main->unsent().isEmpty());
     main->send("/breakout the menu page");
     ASSERT_TRUE(QTest::qWaitFor([&] { return main->brokenOut().has_value(); }, 20000));
     EXPECT_EQ(main->brokenOut()->title, "the menu page");
