@@ -72,10 +72,11 @@ static bool isOfChat(const LiveItem &item)
 static QList<ChatEntry> entriesOf(const QList<LiveItem> &items, qsizetype from)
 {
     QList<ChatEntry> entries;
+    entries.reserve(items.size() - from);
     for (auto item = std::find_if(items.begin() + from, items.end(), isOfChat); item != items.end();) {
         const auto next = std::find_if(item + 1, items.end(), isOfChat);
-        if (const std::optional<ChatEntry> entry = entryOf(*item, next == items.end() ? nullptr : &*next))
-            entries.append(*entry);
+        if (std::optional<ChatEntry> entry = entryOf(*item, next == items.end() ? nullptr : &*next))
+            entries.append(std::move(*entry));
         item = next;
     }
     return entries;
@@ -118,6 +119,7 @@ void ChatTranscript::read()
     entries_ += entriesOf(items_->rows(), turn_.item);
     const qsizetype from = turn_.line;
     QList<ChatLine> lines;
+    lines.reserve(entries_.size() - turn_.entry);
     const QList<qsizetype> starts = ChatTurns::starts(entries_, turn_.entry);
     for (qsizetype turn = 0; turn < starts.size(); ++turn) {
         const bool isLast = turn + 1 == starts.size();
