@@ -4,7 +4,10 @@
 
 void ChatDropTarget::dragEnterEvent(QDragEnterEvent *event)
 {
-    const ChatDrop::Verdict verdict = chat_->verdict(Dragged::kinds(*event->mimeData()));
+    const QList<ChatDrop::Kind> kinds = Dragged::kinds(*event->mimeData());
+    if (kinds.isEmpty())
+        return event->ignore(); // text, or a link
+    const ChatDrop::Verdict verdict = chat_->verdict(kinds);
     set_isAccepted(verdict.isAccepted);
     set_words(verdict.words);
     set_isHeld(true);
