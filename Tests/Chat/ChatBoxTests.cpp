@@ -74,6 +74,21 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     EXPECT_EQ(stopped.size(), 2);
 }
 
+TEST(ChatBox, SendsNothingWhileAnInputMethodComposes)
+{
+    ChatBox box;
+    box.screen.type("one ");
+    QInputMethodEvent composing("ni", {}), done;
+    done.setCommitString("two");
+    QGuiApplication::sendEvent(box.screen.window.activeFocusItem(), &composing);
+    box.screen.type("\n");
+    EXPECT_TRUE(box.sent.isEmpty());
+    QGuiApplication::sendEvent(box.screen.window.activeFocusItem(), &done);
+    box.screen.type("\n");
+    ASSERT_EQ(box.sent.size(), 1);
+    EXPECT_EQ(box.sent[0][0], "one two");
+}
+
 // What a chat offers after a "/".
 class Commands : public QObject {
     Q_OBJECT
