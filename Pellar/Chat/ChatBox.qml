@@ -26,23 +26,32 @@ FocusScope {
     property bool canAttach: true
     property int lines: 10 // more of them scroll
     property var commands // gives what can follow a "/"; without it no menu opens
-    property real room // the height that the large form may take; without it there is none
     property DroppedFiles dropped // files that were dropped elsewhere; without it the box takes drops itself
-
-    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the small form's buttons stand below the text
+    property real room // the height that the large form may take; without it there is none
     property bool expansion // the large form is open
     property real smallHeight // of the whole box in its small form
+
+    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the small form's buttons stand below the text
+    readonly property bool hasGrown: isStacked && !expansion
+    readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
+    readonly property bool isInFront: enabled && visible && Window.active
     readonly property DraftEditor draft: expansion && large.item ? large.item.draft : null // what is written in the large form
     readonly property bool hasSomething: (draft ? draft.hasWords : /\S/.test(area.text)) || attached.files.length > 0
 
     signal send(string text, var files)
     signal stop()
-    signal grew(bool isStacked) // in the small form; the large one counts as not stacked
+    signal grew(bool isTall) // beyond one line; the large form doesn't count
 
-    readonly property bool hasGrown: isStacked && !expansion
     onHasGrownChanged: grew(hasGrown)
+    onDraftChanged: if (draft) draft.write(area.text)
+    onIsInFrontChanged: if (isInFront) takeKeyboard()
+    onReturnedChanged: if (returned !== "" && (draft ? draft.markdown() : area.text) === "") {
+        put(returned)
+        if (draft)
+            draft.write(returned)
+    }
 
-    function write() {
+    function takeKeyboard() {
         (expansion ? large : area).forceActiveFocus()
     }
 
@@ -51,7 +60,7 @@ FocusScope {
             return
         takeDraft()
         expansion = !expansion
-        write()
+        takeKeyboard()
     }
 
     // What is written in the large form becomes the small one's text.
@@ -120,14 +129,6 @@ FocusScope {
         return false
     }
 
-    readonly property bool isInFront: enabled && visible && Window.active
-    onIsInFrontChanged: if (isInFront) write()
-    onReturnedChanged: if (returned !== "" && (draft ? draft.markdown() : area.text) === "") {
-        put(returned)
-        if (draft)
-            draft.write(returned)
-    }
-
     // How far the large form has opened.
     QtObject {
         id: opening
@@ -141,8 +142,6 @@ FocusScope {
         restoreMode: Binding.RestoreNone
     }
 
-    readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
-
     implicitWidth: 400
     implicitHeight: frame.height + around
 
@@ -153,7 +152,7 @@ FocusScope {
         enabled: box.canAttach
         function onNumberChanged() {
             attached.attach(box.dropped.files)
-            box.write()
+            box.takeKeyboard()
         }
     }
     Shortcut { sequence: "Ctrl+."; enabled: box.isBusy && box.canStop && box.visible; onActivated: box.stop() }
@@ -193,7 +192,7 @@ FocusScope {
                 innerLine: Theme.bevelLine
                 line: Theme.rimLine
             }
-            TapHandler { onTapped: box.write() }
+            TapHandler { onTapped: box.takeKeyboard() }
             DropArea {
                 anchors.fill: parent
                 enabled: box.canAttach && !box.dropped
@@ -263,7 +262,6 @@ FocusScope {
                     placeholder: box.placeholder
                     onSubmitted: box.submit()
                     onClosed: box.toggleExpanded()
-                    Component.onCompleted: draft.write(area.text)
                 }
             }
 
@@ -276,9 +274,9 @@ FocusScope {
             }
             RoundButton {
                 readonly property bool stops: box.isBusy && box.canStop
+                readonly property string key: (box.expansion ? Wording.commandKey : "") + "Return"
                 anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
                 symbol: stops ? "stop.fill" : "arrow.up"
-                readonly property string key: (box.expansion ? Wording.commandKey : "") + "Return"
                 help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (" + key + ")" : "Type something to send"
                 isGrey: !stops && !box.hasSomething
                 enabled: stops || box.hasSomething && !box.isBusy

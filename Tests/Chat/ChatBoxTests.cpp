@@ -173,15 +173,24 @@ TEST(ChatBox, FormatsWhatIsSelectedAndTakesItBack)
     box.screen.press("Heading"); // of the last line alone, where the caret is now
     box.key(Qt::Key_Escape);
     EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+}
 
-    box.screen.press("Make the box large, to type more");
+TEST(ChatBox, LosesNothingBetweenItsForms)
+{
+    LargeForm box("a *word*\n- **item**");
     box.key(Qt::Key_A, Qt::ControlModifier);
     box.key(Qt::Key_X, Qt::ControlModifier);
     box.key(Qt::Key_V, Qt::ControlModifier);
     box.key(Qt::Key_V, Qt::ControlModifier);
     box.key(Qt::Key_Z, Qt::ControlModifier);
     box.key(Qt::Key_Escape);
-    EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+    EXPECT_EQ(box.text(), "a *word*\n- **item**");
+
+    box.screen.type("!"); // while the large form is still closing
+    box.screen.press("Make the box large, to type more");
+    box.screen.type("!");
+    box.key(Qt::Key_Escape);
+    EXPECT_EQ(box.text(), "a *word*\n- **item**!!");
 
     box.screen.press("Make the box large, to type more");
     box.key(Qt::Key_A, Qt::ControlModifier);
