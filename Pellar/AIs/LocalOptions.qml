@@ -39,7 +39,7 @@ ColumnLayout {
                     text: modelData
                     corner: 5
                     isChosen: modelData === options.way
-                    Accessible.role: Accessible.RadioButton
+                    spokenRole: Accessible.RadioButton
                     onClicked: options.way = modelData
                     contentItem: Words { horizontalAlignment: Text.AlignHCenter; verticalAlignment: Text.AlignVCenter; text: segment.text }
                     background: Rectangle {

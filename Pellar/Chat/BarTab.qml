@@ -11,7 +11,7 @@ Press {
     implicitWidth: 50
     implicitHeight: 34
     corner: 10
-    Accessible.role: Accessible.PageTab
+    spokenRole: Accessible.PageTab
     contentItem: Item {
         Symbol {
             anchors.centerIn: parent

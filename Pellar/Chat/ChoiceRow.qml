@@ -15,8 +15,8 @@ Press {
     enabled: canLeaveOut
     opacity: isKept ? 1 : 0.55
     text: choice.title
-    Accessible.role: canLeaveOut ? Accessible.CheckBox : Accessible.StaticText
-    Accessible.checked: isKept
+    isChosen: isKept
+    spokenRole: canLeaveOut ? Accessible.CheckBox : Accessible.StaticText
     Accessible.description: canLeaveOut ? (isKept ? "Will be allowed" : "Left out") + ". Leaves it out, or puts it back" : ""
 
     contentItem: Item {

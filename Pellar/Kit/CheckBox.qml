@@ -6,6 +6,8 @@ import Pellar.Themes
 T.CheckBox {
     id: box
 
+    readonly property int spokenRole: Accessible.CheckBox
+
     implicitWidth: implicitContentWidth
     implicitHeight: Math.max(implicitContentHeight, 16)
     opacity: enabled ? 1 : 0.5

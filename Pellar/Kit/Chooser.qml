@@ -19,7 +19,7 @@ Press {
     signal chose(var option)
 
     corner: 7
-    Accessible.role: Accessible.ComboBox
+    spokenRole: Accessible.ComboBox
     Accessible.name: name
     Accessible.description: chosenTitle || "None"
     onClicked: list ? list.close() : openList()

@@ -5,7 +5,7 @@ import Pellar.Themes
 Press {
     id: row
 
-    Accessible.role: Accessible.ListItem
+    spokenRole: Accessible.ListItem
     contentItem: Item {
         implicitWidth: words.implicitWidth + 12 + check.width + 20
         implicitHeight: 28

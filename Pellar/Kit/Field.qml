@@ -7,7 +7,7 @@ T.TextField {
     id: field
 
     property bool isPlain // no box around it: it stands in one
-    property string name: placeholderText // what a screen reader says
+    property string name // what a screen reader says; without one, the placeholder
 
     implicitWidth: 200
     implicitHeight: isPlain ? Math.ceil(contentHeight) : 28
@@ -21,7 +21,7 @@ T.TextField {
     placeholderTextColor: Theme.tertiary
     selectByMouse: true
     opacity: enabled ? 1 : 0.5
-    Accessible.name: name
+    Accessible.name: name || placeholderText
 
     Words {
         anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }

@@ -14,7 +14,7 @@
 void FileDrags::begin(const QString &file, QQuickItem *from)
 {
     const auto drag = [file, from] {
-        auto *drag = new QDrag(from);
+        auto *drag = new QDrag(from->window());
         auto *data = new QMimeData;
         data->setUrls({QUrl::fromLocalFile(file)});
         drag->setMimeData(data);

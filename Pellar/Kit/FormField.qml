@@ -1,7 +1,8 @@
 import QtQuick
 import Pellar.Themes
 
-// A labelled place for a control. What is put into it may bind its width to the field's.
+// A labelled place for a control, which a screen reader calls by the label unless it has a name of its own. What is put into it may
+// bind its width to the field's.
 Column {
     id: field
 
@@ -11,6 +12,11 @@ Column {
 
     width: parent ? parent.width : implicitWidth
     spacing: 5
+    Component.onCompleted: {
+        for (let at = 0; at < room.children.length; ++at)
+            if (room.children[at].name === "")
+                room.children[at].name = title
+    }
 
     Words {
         text: field.title.toUpperCase()

@@ -25,6 +25,8 @@ SidebarSurface {
     Accessible.role: Accessible.Dialog
     Accessible.name: title
 
+    // What can't act keeps the Return key too, or a panel below would act.
+    KeyAnswer { key: Qt.Key_Return; onPressed: if (panel.canAct) panel.act() }
     // A click beside the fields stays in the panel.
     MouseArea { anchors.fill: parent }
 
@@ -65,13 +67,11 @@ SidebarSurface {
                 spacing: 8
                 PushButton { text: "Cancel"; isLarge: true; onClicked: panel.cancel() }
                 PushButton {
-                    id: act
                     text: panel.action
                     isLarge: true
                     isProminent: true
                     enabled: panel.canAct
                     onClicked: panel.act()
-                    KeyAnswer { key: Qt.Key_Return; onPressed: act.clicked() }
                 }
             }
         }

@@ -12,6 +12,9 @@ Item {
 
     implicitWidth: column.width + 48
     implicitHeight: column.height + 48
+    Accessible.role: Accessible.Grouping
+    Accessible.name: title
+    Accessible.description: words
 
     Column {
         id: column

@@ -44,7 +44,7 @@ Item {
                 corner: 11
                 help: pill.title(modelData)
                 isChosen: modelData == pill.chosen
-                Accessible.role: Accessible.RadioButton
+                spokenRole: Accessible.RadioButton
                 onClicked: pill.chose(modelData)
                 contentItem: Item {
                     implicitWidth: 30

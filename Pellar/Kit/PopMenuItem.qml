@@ -7,6 +7,7 @@ T.MenuItem {
 
     property string symbol
     property bool isDestructive
+    readonly property int spokenRole: Accessible.MenuItem
     readonly property color ink: highlighted ? "white" : isDestructive ? Theme.red : Theme.ink
 
     implicitWidth: row.implicitWidth + leftPadding + rightPadding
@@ -14,6 +15,7 @@ T.MenuItem {
     leftPadding: 10
     rightPadding: 10
     opacity: enabled ? 1 : 0.4
+    Accessible.name: text
 
     contentItem: Item {
         Row {

@@ -28,6 +28,7 @@ T.Popup {
     contentItem: Item {
         Accessible.role: Accessible.Dialog
         Accessible.name: question.title
+        Accessible.description: question.words
         KeyAnswer { key: Qt.Key_Escape; onPressed: question.close() }
         Column {
             id: column

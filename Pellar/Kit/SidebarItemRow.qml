@@ -14,7 +14,7 @@ Press {
     corner: 9
     hoverEnabled: isButton
     focusPolicy: isButton ? Qt.TabFocus : Qt.NoFocus
-    Accessible.role: isButton ? Accessible.Button : Accessible.StaticText
+    spokenRole: isButton ? Accessible.Button : Accessible.StaticText
     Accessible.name: detail === "" ? text : text + ", " + detail
 
     DraggableFile { id: drag }

@@ -11,4 +11,6 @@ Words {
     font.pixelSize: Theme.caption
     color: Theme.tertiary
     wrapMode: Text.Wrap
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
 }

@@ -13,6 +13,8 @@ Column {
     leftPadding: 20
     rightPadding: 20
     spacing: 10
+    Accessible.role: Accessible.StaticText
+    Accessible.name: detail === "" ? title : title + ", " + detail
 
     Symbol { anchors.horizontalCenter: parent.horizontalCenter; name: nothing.symbol; size: 26; color: Theme.tertiary }
     Words {

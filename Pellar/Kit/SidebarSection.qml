@@ -63,6 +63,6 @@ Column {
             enabled: section.isMoving
             Spring { response: Motion.selection; onRunningChanged: if (!running) section.isMoving = false }
         }
-        Behavior on opacity { Fade { response: Motion.selection } }
+        Behavior on opacity { Spring { response: Motion.selection } }
     }
 }

@@ -68,7 +68,7 @@ Item {
                 height: row.height
                 text: strip.title(modelData)
                 isChosen: modelData == strip.selection
-                Accessible.role: Accessible.PageTab
+                spokenRole: Accessible.PageTab
                 onClicked: strip.chose(modelData)
 
                 TabLid {
@@ -77,7 +77,7 @@ Item {
                     opacity: tab.isChosen ? 0 : 1
                     isClosed: true
                     fill: Qt.rgba(0, 0, 0, strip.isQuiet ? 0.1 : 0.14)
-                    Behavior on opacity { Fade { response: Motion.selection } }
+                    Behavior on opacity { Spring { response: Motion.selection } }
                     TabLid { anchors.fill: parent; line: strip.line }
                 }
                 contentItem: Item {

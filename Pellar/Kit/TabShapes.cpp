@@ -72,7 +72,8 @@ QPainterPath SubtabNotch::path(const QRectF &rectangle) const
 {
     QPainterPath path = notch(rectangle, leading(), std::max(leading(), trailing()));
     if (groundAbove() >= 0) {
-        const qreal top = rectangle.top() - groundAbove(), corner = groundCorner();
+        // A surface's corners bend in gradually: this curve stays within them.
+        const qreal top = rectangle.top() - groundAbove(), corner = groundCorner() * 1.5;
         path.lineTo(rectangle.right(), top + corner);
         path.quadTo(rectangle.right(), top, rectangle.right() - corner, top);
         path.lineTo(rectangle.left() + corner, top);

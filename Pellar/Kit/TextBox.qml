@@ -10,7 +10,7 @@ FocusScope {
     property alias font: area.font
     property alias readOnly: area.readOnly
     property string placeholderText
-    property string name: placeholderText // what a screen reader says
+    property string name // what a screen reader says; without one, the placeholder
     readonly property alias area: area
 
     signal edited()
@@ -40,9 +40,9 @@ FocusScope {
             selectionColor: Qt.alpha(Theme.accent, 0.35)
             selectedTextColor: Theme.ink
             selectByMouse: true
-            Accessible.name: box.name
-            KeyNavigation.priority: KeyNavigation.BeforeItem
-            KeyNavigation.tab: nextItemInFocusChain(true)
+            Accessible.name: box.name || box.placeholderText
+            Keys.onTabPressed: nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
+            Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             onTextChanged: if (activeFocus) box.edited()
 
             Words {

@@ -4,7 +4,9 @@ import Pellar.Themes
 
 // Something that is on or off. The owner keeps it: Toggle { text: "…"; checked: settings.isOn; onToggled: settings.isOn = checked }
 T.Switch {
-    id: toggle
+    id: control
+
+    readonly property int spokenRole: Accessible.CheckBox
 
     implicitWidth: implicitContentWidth
     implicitHeight: Math.max(implicitContentHeight, 20)
@@ -14,15 +16,15 @@ T.Switch {
     Keys.onReturnPressed: { toggle(); toggled() }
 
     indicator: Rectangle {
-        y: Math.round((toggle.height - height) / 2)
+        y: Math.round((control.height - height) / 2)
         width: 34
         height: 20
         radius: 10
-        color: toggle.checked ? Theme.accent : Theme.primary(0.16)
+        color: control.checked ? Theme.accent : Theme.primary(0.16)
         Behavior on color { Fade { response: Motion.selection } }
 
         Rectangle {
-            x: toggle.checked ? 16 : 2
+            x: control.checked ? 16 : 2
             y: 2
             width: 16
             height: 16
@@ -31,11 +33,11 @@ T.Switch {
             border.color: Qt.rgba(0, 0, 0, 0.08)
             Behavior on x { Spring { response: Motion.selection } }
         }
-        Loader { anchors.fill: parent; active: toggle.visualFocus; sourceComponent: FocusRing { radius: 10 } }
+        Loader { anchors.fill: parent; active: control.visualFocus; sourceComponent: FocusRing { radius: 10 } }
     }
     contentItem: Words {
-        leftPadding: toggle.text === "" ? 34 : 42
+        leftPadding: control.text === "" ? 34 : 42
         verticalAlignment: Text.AlignVCenter
-        text: toggle.text
+        text: control.text
     }
 }

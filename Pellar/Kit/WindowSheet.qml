@@ -10,13 +10,21 @@ Item {
     property Component panel
     property real lift: isPresented ? 0 : 1 // how far above its place the panel is
     readonly property Item focused: Window.activeFocusItem
+    property Item before // has the keyboard again afterwards
 
     signal dismissed()
 
     anchors.fill: parent
     z: 100
     visible: isPresented || scrim.opacity > 0
-    onIsPresentedChanged: if (isPresented) body.forceActiveFocus()
+    onIsPresentedChanged: {
+        if (isPresented) {
+            before = focused
+            body.forceActiveFocus()
+        } else if (before) {
+            before.forceActiveFocus()
+        }
+    }
     Behavior on lift { Spring { response: Motion.sheet } }
     onFocusedChanged: Qt.callLater(fence)
 

@@ -1,10 +1,12 @@
 #include "Themes/Surroundings.h"
 
+#include "Themes/SpokenButton.h"
 #include "Themes/ThemeChoice.h"
 
 ViewEngine::ViewEngine(std::optional<Workspace> workspace, QObject *parent) : QQmlEngine(parent), workspace(std::move(workspace))
 {
     addImportPath("qrc:/");
+    QAccessible::installFactory(SpokenButton::make);
 }
 
 Surroundings *Surroundings::create(QQmlEngine *engine, QJSEngine *)

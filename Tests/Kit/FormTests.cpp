@@ -33,8 +33,10 @@ TEST_F(FormPanel, LeavesTheReturnKeyToABoxOfSeveralLines)
 
 TEST_F(FormPanel, LeavesTheKeysToThePanelAboveIt)
 {
+    screen.press("Name");
     page->setProperty("isSheetOpen", true);
     key(Qt::Key_Escape);
+    key(Qt::Key_Return);
     EXPECT_EQ(heard(), QVariantList({"cancel above"}));
     for (int times = 0; times < 5; ++times) {
         key(Qt::Key_Tab);
@@ -44,6 +46,8 @@ TEST_F(FormPanel, LeavesTheKeysToThePanelAboveIt)
             item = item->parentItem();
         EXPECT_TRUE(item);
     }
+    page->setProperty("isSheetOpen", false);
+    EXPECT_TRUE(screen.named("Name")->hasActiveFocus());
 }
 
 TEST_F(FormPanel, HasAChooserWhoseListFitsTheWindow)

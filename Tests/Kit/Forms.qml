@@ -24,6 +24,7 @@ Item {
         panel: FormPanel {
             title: "Above"
             action: "Add"
+            canAct: false
             onCancel: page.heard = page.heard.concat("cancel above")
         }
     }

@@ -1,0 +1,17 @@
+import QtQuick
+import Pellar.Kit
+
+Column {
+    id: page
+
+    property var heard: []
+
+    function hear(what) { heard = heard.concat(what) }
+
+    PushButton { text: "Go"; onClicked: page.hear("go") }
+    PushButton { text: "Off"; enabled: false }
+    FormField { title: "About"; TextBox { } }
+    Toggle { text: "Sound"; onToggled: page.hear(checked) }
+    SubtabStrip { tabs: ["Rules", "Files"]; selection: "Files"; onChose: tab => page.hear(tab) }
+    PillSwitch { name: "Layout"; options: ["Grid", "List"]; title: option => option; symbol: () => "folder"; chosen: "Grid"; onChose: option => page.hear(option) }
+}

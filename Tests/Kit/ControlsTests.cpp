@@ -1,0 +1,49 @@
+#include "Screen.h"
+
+class Controls : public testing::Test {
+protected:
+    Screen screen{SOURCE_FOLDER "/Tests/Kit/Controls.qml", {}};
+};
+
+TEST_F(Controls, AreAllUsedWithTheKeyboard)
+{
+    screen.named("Go")->forceActiveFocus(Qt::TabFocusReason);
+    for (int at = 0; at < 7; ++at) {
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        QTest::keyClick(&screen.window, Qt::Key_Tab);
+    }
+    EXPECT_EQ(screen.window.rootObject()->property("heard").value<QJSValue>().toVariant().toList(),
+        QVariantList({"go", true, "Rules", "Files", "Grid", "List"}));
+    EXPECT_TRUE(screen.named("Go")->hasActiveFocus());
+}
+
+TEST_F(Controls, TellAScreenReaderWhatTheyAreAndHowTheyStand)
+{
+    struct Case {
+        QString name;
+        QAccessible::Role role;
+        QString state;
+    };
+    const QList<Case> cases{
+        {"Go", QAccessible::Button, ""},
+        {"Off", QAccessible::Button, "disabled"},
+        {"About", QAccessible::EditableText, ""},
+        {"Sound", QAccessible::CheckBox, "checked"},
+        {"Rules", QAccessible::PageTab, ""},
+        {"Files", QAccessible::PageTab, "selected"},
+        {"Grid", QAccessible::RadioButton, "checked"},
+        {"List", QAccessible::RadioButton, ""},
+    };
+    const auto spoken = [&](const QString &name) { return QAccessible::queryAccessibleInterface(screen.named(name)); };
+    spoken("Sound")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    for (const Case &one : cases) {
+        const QAccessible::State state = spoken(one.name)->state();
+        EXPECT_EQ(spoken(one.name)->role(), one.role) << qPrintable(one.name);
+        EXPECT_EQ(state.disabled ? "disabled"
+                : state.checked  ? "checked"
+                : state.selected ? "selected"
+                                 : "",
+            one.state)
+            << qPrintable(one.name);
+    }
+}
