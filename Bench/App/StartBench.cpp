@@ -28,9 +28,12 @@ public:
 
     void waitForPicture()
     {
-        while (!readAllStandardError().toLower().contains("frame rendered"))
+        QByteArray told;
+        while (!told.contains("Frame prepared") && !told.contains("Frame rendered")) { // by a thread of its own, or without one
             if (!waitForReadyRead())
                 qFatal("%s shows nothing", qPrintable(program()));
+            told += readAllStandardError();
+        }
     }
 
     double processorSeconds() const

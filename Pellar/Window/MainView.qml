@@ -6,9 +6,9 @@ import Pellar.Themes
 Item {
     id: view
 
-    property string screen: "starting" // or a page
-    readonly property var pages: ({ choosingAI: "../AIs/AISetupView.qml", content: "ChiefChatView.qml" })
-    property var ready
+    readonly property var pages: ({ starting: "../App/LaunchView.qml", choosingAI: "../AIs/AISetupView.qml", content: "ChiefChatView.qml" })
+    property string screen: "starting" // one of the pages
+    property var read // all pages, once the first one shows
     property string next
     property real place // in widths of the view, from where the screen belongs
 
@@ -25,14 +25,11 @@ Item {
         sliding.restart()
     }
 
-    Component.onCompleted: beginning.run()
-
-    // The launch screen is there first. The pages are read while it shows.
-    Timer {
-        interval: 100
-        running: true
-        onTriggered: view.ready = Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))
+    Component.onCompleted: {
+        beginning.run()
+        page.setSource(pages.starting, { launch: beginning })
     }
+
     Launch { id: beginning; onEnded: pause.start() }
     Timer { id: pause; interval: 600; onTriggered: view.go(beginning.needsAI() ? "choosingAI" : "content") }
     ParallelAnimation {
@@ -47,13 +44,11 @@ Item {
         onTriggered: {
             sliding.stop()
             view.screen = view.next
-            page.setSource(view.pages[view.screen])
             view.place = 1
-            view.slide(0, 1)
+            page.setSource(view.pages[view.screen])
         }
     }
     Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
-
     Shortcut { sequence: "F10"; onActivated: view.menuWanted() }
 
     ThemeBackground { anchors.fill: parent }
@@ -61,7 +56,7 @@ Item {
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
-        opacity: view.screen === "content" ? 0 : 1
+        opacity: view.read && view.screen !== "content" ? 1 : 0
         visible: opacity > 0
         Behavior on opacity { Fade { response: Motion.isReduced ? 0 : Motion.content } }
     }
@@ -70,7 +65,13 @@ Item {
         x: Motion.isReduced ? 0 : view.place * view.width
         width: view.width
         height: view.height
-        sourceComponent: Item { LaunchView { anchors { centerIn: parent; verticalCenterOffset: -5 } launch: beginning } }
+        focus: true
+        opacity: 0
+        asynchronous: true // the first picture of the window waits for none
+        onLoaded: {
+            view.slide(0, 1)
+            view.read = view.read || Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))
+        }
     }
     Connections {
         target: page.item
