@@ -1,0 +1,59 @@
+#include "Chat/ChatTranscript.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+TEST(ChatTranscript, IsWhatAReadingFromTheBeginningGives)
+{
+    std::mt19937 chance(1);
+    const auto one = [&](const QStringList &texts) { return texts[chance() % texts.size()]; };
+    const auto event = [&]() -> AgentEvent {
+        switch (chance() % 5) {
+        case 0:
+            return {AgentEvent::Text{"word "}};
+        case 1:
+            return {AgentEvent::Thinking{one({" ", "thought "})}};
+        case 2:
+            return {AgentEvent::ToolCall{one({"Read", "Thread"}), one({"", "a"})}};
+        case 3:
+            return {AgentEvent::ToolResult{one({"Read", "Thread"}), one({"", "a"}), "Done", true}};
+        default:
+            return {AgentEvent::Notice{"notice"}};
+        }
+    };
+    for (int round = 0; round < 300; ++round) {
+        LiveItems items;
+        ChatTranscript kept;
+        kept.follow(items);
+        bool isRunning = false;
+        for (int step = 0; step < 40; ++step) {
+            switch (chance() % 12) {
+            case 0:
+                items.add({.kind = LiveItem::Prompt{}, .text = "prompt"});
+                break;
+            case 1:
+                kept.setRunning(isRunning = !isRunning);
+                break;
+            case 2:
+                items.stopTools(0);
+                break;
+            case 3: { // it went on in another window
+                QList<LiveItem> others = items.rows().mid(chance() % 3);
+                others.append({.kind = LiveItem::Reply{}, .text = "other"});
+                items.replaceFirst(items.rows().size(), others);
+                break;
+            }
+            case 4:
+                items.show(AgentEvent::ofDrone(1, event()), {}, {}, isRunning);
+                break;
+            default:
+                items.show(event(), {}, one({"", "", "ada", "rex"}), isRunning);
+            }
+            ChatTranscript read;
+            read.setRunning(isRunning);
+            read.follow(items);
+            ASSERT_EQ(kept.entries(), read.entries());
+            ASSERT_EQ(kept.lines().rows(), read.lines().rows());
+        }
+    }
+}
