@@ -61,6 +61,7 @@ Press {
                 if (row)
                     row.forceActiveFocus(chooser.visualFocus ? Qt.TabFocusReason : Qt.PopupFocusReason)
             }
+            onAboutToHide: chooser.list = null
             onClosed: destroy()
 
             Column {

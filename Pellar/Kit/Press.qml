@@ -19,8 +19,8 @@ T.AbstractButton {
     focusPolicy: Qt.TabFocus // a click leaves the keyboard where it was
     Accessible.name: help || text
     Accessible.selected: isChosen
-    Keys.onReturnPressed: clicked()
-    Keys.onEnterPressed: clicked()
+    Keys.onReturnPressed: event => { if (!event.isAutoRepeat) clicked() }
+    Keys.onEnterPressed: event => { if (!event.isAutoRepeat) clicked() }
     onHoveredChanged: Tips.hover(press, help, hovered)
     onPressed: Tips.hover(press, help, false)
 

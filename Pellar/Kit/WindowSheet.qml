@@ -9,6 +9,7 @@ Item {
     property bool isPresented
     property Component panel
     property real lift: isPresented ? 0 : 1 // how far above its place the panel is
+    readonly property bool isThere: isPresented || scrim.opacity > 0 // also while the page that it lies on is away
     readonly property Item focused: Window.activeFocusItem
     property Item before // has the keyboard again afterwards
 
@@ -16,7 +17,7 @@ Item {
 
     anchors.fill: parent
     z: 100
-    visible: isPresented || scrim.opacity > 0
+    visible: isThere
     onIsPresentedChanged: {
         if (isPresented) {
             before = focused
@@ -58,7 +59,7 @@ Item {
         id: body
         x: Math.round((parent.width - width) / 2)
         y: Math.round((parent.height - height) / 2 - (Motion.isReduced ? 0 : sheet.lift * parent.height))
-        active: sheet.visible
+        active: sheet.isThere
         focus: true
         opacity: scrim.opacity
         sourceComponent: sheet.panel
