@@ -7,7 +7,7 @@ T.AbstractButton {
     id: press
 
     property string help // what a tooltip and a screen reader say
-    property int spokenRole: Accessible.Button
+    property int spokenRole: Accessible.Button // for a screen reader; the toolkit passes over an Accessible.role here
     property bool isUnderPointer: hovered
     property bool isChosen // the one in force, where one of several is
     property real corner: 6 // how round the ring is that shows the keyboard's place
