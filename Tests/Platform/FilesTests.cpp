@@ -26,8 +26,17 @@ TEST(Files, KeepsTheModeOfWhatItReplaces)
     ::chmod(script.toUtf8().constData(), 0755);
     Files::write(script, "b");
     EXPECT_TRUE(QFile::permissions(script).testFlag(QFile::ExeOwner));
-    Files::append(script, "c");
-    EXPECT_EQ(Files::read(script), QByteArray("bc\n"));
+}
+
+TEST(Files, AppendsWholeLines)
+{
+    const QTemporaryDir folder;
+    const QString log = folder.filePath("log");
+    Files::append(log, "a");
+    Files::write(log, *Files::read(log) + "cut o");
+    Files::append(log, "b");
+    Files::append(log, "c");
+    EXPECT_EQ(Files::read(log), QByteArray("a\ncut o\nb\nc\n"));
 }
 
 TEST(Files, FollowsEveryLinkOfAPath)

@@ -105,10 +105,14 @@ void Files::write(const QString &path, const QByteArray &contents, std::optional
 
 void Files::append(const QString &path, const QByteArray &line)
 {
-    const Descriptor file(::open(QFile::encodeName(path).constData(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
+    const Descriptor file(::open(QFile::encodeName(path).constData(), O_RDWR | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
     if (file.number < 0)
         failFor(path, "written", errno);
-    const QByteArray whole = line + '\n';
+    const off_t end = ::lseek(file.number, 0, SEEK_END);
+    char last = '\n';
+    if (end > 0 && ::pread(file.number, &last, 1, end - 1) < 0)
+        failFor(path, "written", errno);
+    const QByteArray whole = (last == '\n' ? line : '\n' + line) + '\n';
     ssize_t written;
     while ((written = ::write(file.number, whole.constData(), whole.size())) < 0 && errno == EINTR) { }
     if (written < 0)

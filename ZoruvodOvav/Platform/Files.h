@@ -25,7 +25,8 @@ std::optional<QString> textIfReadable(const QString &path);
 // A complete new file takes the old one's place and keeps its mode; a new file gets `mode` before its first byte.
 void write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode = {});
 
-// The line, with a line end behind it, in one write: several writers never mix their lines. Makes the file, not its folder.
+// The line, with a line end behind it, in one write: several writers never mix their lines. A last line that was cut off, by a full disk
+// perhaps, stays by itself. Makes the file, not its folder.
 void append(const QString &path, const QByteArray &line);
 
 // With the folders above it, except that of a workspace: once deleted it stays deleted, whatever still works in it.
