@@ -139,6 +139,11 @@ struct LargeForm : ChatBox {
         screen.press("Make the box large, to type more");
     }
     void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&screen.window, key, modifiers); }
+    // Both forms go by the same name, and the large one is there until it has faded.
+    void expectSmall(const QString &text)
+    {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return this->text() == text; })) << qPrintable(this->text());
+    }
     QString sending()
     {
         key(Qt::Key_Return, Qt::ControlModifier);
@@ -172,7 +177,7 @@ TEST(ChatBox, FormatsWhatIsSelectedAndTakesItBack)
     box.key(Qt::Key_Z, Qt::ControlModifier);
     box.screen.press("Heading"); // of the last line alone, where the caret is now
     box.key(Qt::Key_Escape);
-    EXPECT_EQ(box.text(), "*bold plain*\n- *item*\nTitle");
+    box.expectSmall("*bold plain*\n- *item*\nTitle");
 }
 
 TEST(ChatBox, LosesNothingBetweenItsForms)
@@ -184,13 +189,13 @@ TEST(ChatBox, LosesNothingBetweenItsForms)
     box.key(Qt::Key_V, Qt::ControlModifier);
     box.key(Qt::Key_Z, Qt::ControlModifier);
     box.key(Qt::Key_Escape);
-    EXPECT_EQ(box.text(), "a *word*\n- **item**");
+    box.expectSmall("a *word*\n- **item**");
 
     box.screen.type("!"); // while the large form is still closing
     box.screen.press("Make the box large, to type more");
     box.screen.type("!");
     box.key(Qt::Key_Escape);
-    EXPECT_EQ(box.text(), "a *word*\n- **item**!!");
+    box.expectSmall("a *word*\n- **item**!!");
 
     box.screen.press("Make the box large, to type more");
     box.key(Qt::Key_A, Qt::ControlModifier);

@@ -22,7 +22,8 @@ static QStringList names()
     return names;
 }
 
-TEST(Services, RunAProgramUntilItIsStopped)
+// One test, since tests run side by side: another one's program would answer for that which doesn't start.
+TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
 {
     const QTemporaryDir folder;
     const Service first = Services::program(server, folder.path(), "Shop", "The shop", 20s);
@@ -33,10 +34,7 @@ TEST(Services, RunAProgramUntilItIsStopped)
     EXPECT_EQ(Services::stop("shop", folder.filePath("elsewhere")), 0);
     EXPECT_EQ(Services::stop("SHOP"), 1);
     EXPECT_TRUE(Services::all().isEmpty());
-}
 
-TEST(Services, SayWhyAProgramDidNotStart)
-{
     const std::tuple<QString, std::chrono::seconds, QString> cases[] = {
         {"echo 'a.c: error: no'; exit 1", 20s,
             "shop didn't start: It ended (exit status 1). What it wrote (the errors, or the end of it):\n\na.c: error: no"},
