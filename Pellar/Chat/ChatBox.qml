@@ -207,7 +207,7 @@ FocusScope {
             Words {
                 id: measure
                 width: frame.small
-                text: area.text + (area.text === "" || area.text.endsWith("\n") ? " " : "")
+                text: area.text.slice(0, 2000) + " " // more than a line in any case; and a last line that is empty counts
                 font: area.font
                 wrapMode: Text.Wrap
                 visible: false
@@ -236,13 +236,14 @@ FocusScope {
                 x: box.isStacked || !box.canAttach ? 16 : 44
                 y: 12 + (chips.visible ? 36 : 0)
                 width: box.isStacked ? parent.width - 32 : frame.small
-                height: Math.min(area.contentHeight, area.contentHeight / area.lineCount * box.lines)
+                height: Math.min(area.contentHeight, Math.ceil(letters.height) * box.lines)
                 visible: opacity > 0
                 opacity: 1 - 3 * opening.done
                 clip: true
                 boundsBehavior: Flickable.StopAtBounds
                 T.ScrollBar.vertical: ScrollBar { }
 
+                FontMetrics { id: letters; font: area.font }
                 T.TextArea.flickable: DraftArea {
                     id: area
                     focus: true

@@ -44,6 +44,16 @@ TEST(ChatBox, SendsWhatIsTypedOnSeveralLines)
     EXPECT_FALSE(box.view()->property("isStacked").toBool());
 }
 
+TEST(ChatBox, ScrollsAlongWithTheCaret)
+{
+    ChatBox box;
+    for (int line = 0; line < 12; ++line)
+        QTest::keyClick(&box.screen.window, Qt::Key_Return, Qt::ShiftModifier);
+    const QQuickItem *area = box.screen.named("Reply"), *field = area->parentItem()->parentItem();
+    const double caret = area->property("cursorRectangle").toRectF().bottom();
+    EXPECT_EQ(caret, field->property("contentY").toDouble() + field->height());
+}
+
 TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
 {
     const QTemporaryDir folder;
