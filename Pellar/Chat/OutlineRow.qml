@@ -23,7 +23,7 @@ Press {
             x: 10 + (18 - width) / 2
             y: said.y + said.baselineOffset + 2 - height
             name: line.row.isMine ? "person.fill" : "pellar"
-            size: 11
+            size: line.row.isMine ? 11 : 14
             color: line.row.isMine ? Theme.secondary : Theme.accent
         }
         Words {

@@ -21,34 +21,35 @@ Item {
         x: message.isMine ? parent.width - width : 0
         width: Math.max(content.width, foot.width)
         height: parent.height
-        HoverHandler { id: hover }
-    }
-    Item {
-        id: content
-        x: message.isMine ? parent.width - width : 0
-        width: childrenRect.width
-        height: childrenRect.height
-    }
-    Row {
-        id: foot
-        x: message.isMine ? parent.width - width + 5 : -5
-        y: content.height + 5
-        spacing: 4
-        layoutDirection: message.isMine ? Qt.RightToLeft : Qt.LeftToRight
-        opacity: message.showing === WithFoot.Always || (message.showing === WithFoot.UnderPointer && hover.hovered) ? 1 : 0
-        enabled: message.showing !== WithFoot.Never
-        Behavior on opacity { Fade { response: Motion.small } }
 
-        CopyButton { words: message.text; font.pixelSize: 12; ink: Theme.secondary }
-        Words {
-            id: ago
-            property date now: new Date()
-            anchors.verticalCenter: parent.verticalCenter
-            visible: !isNaN(message.at)
-            text: visible ? ChatText.ago(message.at, now) : ""
-            font.pixelSize: 12
-            color: Theme.secondary
-            Timer { interval: 30000; repeat: true; running: ago.visible; onTriggered: ago.now = new Date() }
+        HoverHandler { id: hover } // around them all: what only lies behind a text isn't told of the pointer
+        Item {
+            id: content
+            x: message.isMine ? parent.width - width : 0
+            width: childrenRect.width
+            height: childrenRect.height
+        }
+        Row {
+            id: foot
+            x: message.isMine ? parent.width - width + 5 : -5
+            y: content.height + 5
+            spacing: 4
+            layoutDirection: message.isMine ? Qt.RightToLeft : Qt.LeftToRight
+            opacity: message.showing === WithFoot.Always || (message.showing === WithFoot.UnderPointer && (hover.hovered || copying.visualFocus)) ? 1 : 0
+            enabled: message.showing !== WithFoot.Never
+            Behavior on opacity { Fade { response: Motion.small } }
+
+            CopyButton { id: copying; words: message.text; font.pixelSize: 12; ink: Theme.secondary }
+            Words {
+                id: ago
+                property date now: new Date()
+                anchors.verticalCenter: parent.verticalCenter
+                visible: !isNaN(message.at)
+                text: visible ? ChatText.ago(message.at, now) : ""
+                font.pixelSize: 12
+                color: Theme.secondary
+                Timer { interval: 30000; repeat: true; running: ago.visible; onTriggered: ago.now = new Date() }
+            }
         }
     }
 }

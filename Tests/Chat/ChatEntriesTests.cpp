@@ -109,3 +109,14 @@ TEST(ChatEntries, ScrollsWithThePointerOverWhatScrollsSideways)
         EXPECT_TRUE(QTest::qWaitFor([&] { return chat.list->property("contentY").toDouble() < before; })) << below;
     }
 }
+
+TEST(ChatEntries, ShowTheFootOfAMessageWhoseTextIsUnderThePointer)
+{
+    ChatLines lines;
+    lines.show({ChatLine(reply(1, "First")), ChatLine(reply(2, "Second"))});
+    Screen screen("Chat/ChatEntries", {{"lines", QVariant::fromValue(&lines)}});
+    const QQuickItem *foot = screen.named("Copy")->parentItem();
+    EXPECT_EQ(foot->opacity(), 0);
+    QTest::mouseMove(&screen.window, screen.named("First")->mapToScene({5, 5}).toPoint());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return foot->opacity() == 1; }));
+}
