@@ -1,7 +1,9 @@
 #include "Chat/ChatContents.h"
 
 #include "Chat/ChatReading.h"
+#include "Formats/Attachment.h"
 #include "Formats/PathPattern.h"
+#include "Kit/Links.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -10,7 +12,11 @@ using namespace std::chrono_literals;
 
 void ChatFile::open() const
 {
-    QDesktopServices::openUrl(QUrl::fromLocalFile(PathPattern::resolved(path, QDir::homePath())));
+    const QString file = PathPattern::resolved(path, QDir::homePath());
+    if (Attachment::canAttach(file))
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+    else
+        Links::show(file); // an agent's message may name any file, and opening it could start it
 }
 
 ChatContents::ChatContents(QObject *parent) : QObject(parent)
