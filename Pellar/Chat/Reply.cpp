@@ -49,6 +49,7 @@ static DrawnText prose(const MarkdownBlock &block, int size, const Theme &theme)
     QTextCharFormat leading, quiet, plate;
     leading.setProperty(QTextFormat::FontPixelSize, size + 1);
     leading.setFontWeight(QFont::DemiBold);
+    leading.setForeground(theme.ink.colour());
     quiet.setProperty(QTextFormat::FontPixelSize, size - 2);
     quiet.setFontWeight(QFont::Medium);
     quiet.setForeground(theme.secondary());

@@ -15,7 +15,7 @@ Item {
 
     StyledWords {
         id: words
-        x: prose.isLead ? 16 : prose.isQuote ? 14 : prose.isItem ? 34 : 0
+        x: prose.isLead ? 16 : prose.isQuote ? 14 : prose.isItem ? marker.width + 10 : 0
         y: prose.isLead ? 5 : 0
         width: Math.min(prose.width - x, 680)
         drawn: prose.row.text
@@ -32,6 +32,7 @@ Item {
         }
     }
     Loader {
+        id: marker
         active: prose.isItem
         sourceComponent: Words {
             width: Math.max(24, implicitWidth)

@@ -54,7 +54,7 @@ Column {
         id: rule
         Item {
             implicitHeight: 9
-            Rectangle { anchors.centerIn: parent; width: Math.min(parent.width, 680); height: 1; color: Theme.primary(0.12) }
+            Rectangle { anchors.verticalCenter: parent.verticalCenter; width: Math.min(parent.width, 680); height: 1; color: Theme.primary(0.12) }
         }
     }
 }
