@@ -3,7 +3,6 @@
 #include "Chat/Conversation.h"
 #include "Platform/Errands.h"
 
-#include <QPointer>
 #include <QQuickItem>
 
 // Lets pictures and PDFs be dropped on all that lies in it, as far as the chat takes them.

@@ -31,10 +31,12 @@ Item {
     readonly property real room: width - 48 - (ScrollBars.stay ? 12 : 0) // for the lines and the cards
     property bool isFollowing: true
     property bool isAboveEnd
+    readonly property Item focused: Window.activeFocusItem
 
     signal answered(var id, var answer)
 
     onIsFindingChanged: if (isFinding) finder.prepare()
+    onFocusedChanged: if (focused?.visualFocus) reveal(focused)
 
     function toggle(row: int) {
         opened = Object.assign({}, opened, { [row]: !opened[row] })
@@ -64,6 +66,18 @@ Item {
             if (place)
                 list.contentY = Math.max(list.originY, Math.min(place.mapToItem(list.contentItem, 0, 0).y - roomAbove(place), list.end - list.height))
         })
+    }
+
+    // Scrolls as far as it takes to see what the keyboard has come to.
+    function reveal(item: Item) {
+        let parent = item
+        while (parent && parent !== list)
+            parent = parent.parent
+        if (!parent)
+            return
+        const top = item.mapToItem(list, 0, 0).y
+        const hidden = Math.min(0, top - 42) + Math.max(0, top + item.height + 52 - list.height)
+        list.contentY = Math.max(list.originY, Math.min(list.contentY + hidden, list.end - list.height))
     }
 
     // Moves to where `place` puts the list. Only the last stretch of a long way is seen.
@@ -116,6 +130,7 @@ Item {
 
         anchors.fill: parent
         model: view.lines
+        currentIndex: -1 // a current row would always exist, and have its place among the buttons that the Tab key goes to
         boundsBehavior: Flickable.StopAtBounds
         clip: true
         cacheBuffer: 600

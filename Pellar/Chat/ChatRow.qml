@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Chat
+import Pellar.Kit
 import Pellar.Themes
 
 // One line of a transcript.
@@ -21,6 +22,8 @@ Column {
     function place(entry: int, block: int): Item {
         return drawing.item?.place?.(entry, block) ?? line
     }
+
+    Component.onCompleted: RowOrder.put(line, ListView.view.itemAtIndex(index + 1))
 
     topPadding: index > 0 && drawing.item ? 14 : 0
 

@@ -81,6 +81,7 @@ FocusScope {
                 opacity: screen.isWriting ? 0 : 1
                 Behavior on opacity { Fade { response: Motion.content } }
                 enabled: !screen.isWriting
+                visible: opacity > 0 // a screen reader goes by this
                 lines: screen.chat.lines
                 isBusy: screen.chat.isBusy
                 partner: screen.chat.partner

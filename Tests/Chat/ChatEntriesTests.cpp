@@ -94,6 +94,23 @@ TEST(ChatEntries, GoesFromHitToHit)
     EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("The needle"); }));
 }
 
+TEST(ChatEntries, ShowsWhatTheKeyboardComesTo)
+{
+    LongChat chat;
+    QQuickView &window = chat.screen->window;
+    window.resize(600, 1200); // with rows that are out of view later
+    ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && chat.shows("Reply 197"); }));
+    window.resize(600, 400);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && !chat.shows("Reply 198"); }));
+    for (const QString reply : {"Reply 199", "Reply 198", "Reply 197"}) {
+        QTest::keyClick(&window, Qt::Key_Backtab);
+        QQuickItem *copy = window.activeFocusItem();
+        EXPECT_TRUE(copy->property("words").toString().startsWith(reply));
+        EXPECT_TRUE(chat.list->contains(chat.list->mapFromItem(copy, {1, 1}))) << qPrintable(reply);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return copy->parentItem()->opacity() == 1; }));
+    }
+}
+
 TEST(ChatEntries, ScrollsWithThePointerOverWhatScrollsSideways)
 {
     const QString code = "```\n" + QString("a long line of code ").repeated(20) + "\n```";
