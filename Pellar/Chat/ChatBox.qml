@@ -22,7 +22,7 @@ FocusScope {
     required property string placeholder
     property bool isBusy // a turn runs: nothing can be sent
     property bool canStop
-    property string returned // a message that is given back; it never replaces what the user has begun
+    property string returned // a message that is given back, above what the user has begun meanwhile
     property bool canAttach: true
     property int lines: 10 // more of them scroll
     property var commands // gives what can follow a "/"; without it no menu opens
@@ -45,10 +45,11 @@ FocusScope {
     onHasGrownChanged: grew(hasGrown)
     onDraftChanged: if (draft) draft.write(area.text)
     onIsInFrontChanged: if (isInFront) takeKeyboard()
-    onReturnedChanged: if (returned !== "" && (draft ? draft.markdown() : area.text) === "") {
-        put(returned)
+    onReturnedChanged: if (returned !== "") {
+        const begun = draft ? draft.markdown() : area.text
+        put(begun === "" ? returned : returned + "\n\n" + begun)
         if (draft)
-            draft.write(returned)
+            draft.write(area.text)
     }
 
     function takeKeyboard() {

@@ -77,7 +77,7 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     box.view()->setProperty("isBusy", true);
     box.screen.type("later\n");
     box.view()->setProperty("returned", "next");
-    EXPECT_EQ(box.text(), "later");
+    EXPECT_EQ(box.text(), "next\n\nlater");
     EXPECT_EQ(box.sent.size(), 1);
     box.screen.press("Stop (Ctrl+.)");
     QTest::keyClick(&box.screen.window, Qt::Key_Period, Qt::ControlModifier);
