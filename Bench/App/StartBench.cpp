@@ -2,10 +2,13 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
 #include <QProcess>
 #include <QTest>
+#include <algorithm>
 #include <benchmark/benchmark.h>
-#include <time.h>
+#include <unistd.h>
 
 // A program beside this one, on the user's screen where there is one.
 class Started : public QProcess {
@@ -18,6 +21,7 @@ public:
         environment.insert("PELLAR_NO_KEYS", "1");
         environment.insert("QT_LOGGING_RULES", "qt.scenegraph.time.renderloop=true"); // it tells of each picture
         setProcessEnvironment(environment);
+        setReadChannel(StandardError);
         start(QCoreApplication::applicationDirPath() + '/' + name, QStringList());
     }
     ~Started() override
@@ -38,11 +42,11 @@ public:
 
     double processorSeconds() const
     {
-        clockid_t clock;
-        timespec used;
-        if (::clock_getcpuclockid(processId(), &clock) != 0 || ::clock_gettime(clock, &used) != 0)
+        QFile facts(QString("/proc/%1/stat").arg(processId()));
+        if (!facts.open(QIODevice::ReadOnly))
             qFatal("%s has ended", qPrintable(program()));
-        return used.tv_sec + used.tv_nsec / 1e9;
+        const QByteArrayList words = facts.readAll().split(')').last().split(' ');
+        return (words[12].toDouble() + words[13].toDouble()) / ::sysconf(_SC_CLK_TCK);
     }
 };
 
@@ -58,14 +62,15 @@ static double secondsToPicture(const QString &name)
 static void firstPicture(benchmark::State &state)
 {
     secondsToPicture("pellar"); // writes its caches
-    double empty = 0, own = 0;
+    QList<double> ratios;
     for (auto _ : state) {
-        empty += secondsToPicture("emptyWindow");
-        own += secondsToPicture("pellar");
+        const double empty = secondsToPicture("emptyWindow");
+        ratios.append(secondsToPicture("pellar") / empty);
     }
-    state.counters["timesAnEmptyWindow"] = own / empty;
+    std::ranges::sort(ratios);
+    state.counters["timesAnEmptyWindow"] = ratios[ratios.size() / 2];
 }
-BENCHMARK(firstPicture)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(firstPicture)->Iterations(21)->Unit(benchmark::kMillisecond);
 
 // A chat is open, and nobody does anything. Has to stay below 1 percent of a core.
 static void idle(benchmark::State &state)

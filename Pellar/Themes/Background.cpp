@@ -152,10 +152,14 @@ static void drawTexture(QPainter &painter, const QRectF &all, const Theme &theme
     }
 }
 
+static QImage ground(const Theme &theme, bool isBehindChat, const QSizeF &size)
+{
+    return mesh(isBehindChat && theme.hasEvenChat ? theme.evenShades() : theme.shades(), size.toSize().expandedTo({1, 1}));
+}
+
 QImage Background::paint(const Theme &theme, const Backdrop &backdrop, bool isBehindChat, const QSizeF &size, qreal scale)
 {
-    QImage image =
-        mesh(isBehindChat && theme.hasEvenChat ? theme.evenShades() : theme.shades(), (size * scale).toSize().expandedTo({1, 1}));
+    QImage image = ground(theme, isBehindChat, size * scale);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.scale(scale, scale);
@@ -180,7 +184,7 @@ void Background::geometryChange(const QRectF &now, const QRectF &before)
     QQuickItem::geometryChange(now, before);
     if (now.size() == before.size())
         return;
-    rest_.start(picture_.isNull() ? 0 : 150);
+    rest_.start(150);
     update();
 }
 
@@ -193,7 +197,7 @@ void Background::itemChange(ItemChange change, const ItemChangeData &data)
 
 void Background::begin()
 {
-    if (!window() || size().isEmpty())
+    if (!window() || size().isEmpty() || picture_.isNull())
         return;
     painting_ = Errand([theme = theme_, backdrop = backdrop_, isBehindChat = isBehindChat_, size = size(),
                            scale = window()->effectiveDevicePixelRatio()] { return paint(theme, backdrop, isBehindChat, size, scale); },
@@ -224,9 +228,11 @@ QSGNode *Background::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
         node = new BackgroundNode;
         node->appendChildNode(node->image = window()->createImageNode());
         node->image->setFiltering(QSGTexture::Linear);
-        // The first picture is there at once: a small one, until the real one comes.
-        if (picture_.isNull())
-            picture_ = paint(theme_, {BackdropTexture::None}, isBehindChat_, size() / 8, 1);
+        // The first picture is there at once: a small and plain one, until the real one comes.
+        if (picture_.isNull()) {
+            picture_ = ground(theme_, isBehindChat_, size() / 8);
+            QMetaObject::invokeMethod(this, &Background::begin, Qt::QueuedConnection);
+        }
         isNew_ = true;
     }
     if (isNew_) {

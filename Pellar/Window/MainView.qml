@@ -14,6 +14,11 @@ Item {
 
     signal menuWanted()
 
+    // Until then there is only the background, which the window shows at once.
+    function begin() {
+        beginning.run()
+        page.setSource(pages.starting, { launch: beginning })
+    }
     function go(screen: string) {
         next = screen
         slide(-1, 0)
@@ -23,11 +28,6 @@ Item {
         moving.to = place
         fading.to = opacity
         sliding.restart()
-    }
-
-    Component.onCompleted: {
-        beginning.run()
-        page.setSource(pages.starting, { launch: beginning })
     }
 
     Launch { id: beginning; onEnded: pause.start() }
@@ -67,7 +67,7 @@ Item {
         height: view.height
         focus: true
         opacity: 0
-        asynchronous: true // the first picture of the window waits for none
+        asynchronous: true
         onLoaded: {
             view.slide(0, 1)
             view.read = view.read || Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))

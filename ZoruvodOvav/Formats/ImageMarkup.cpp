@@ -4,12 +4,9 @@
 #include <QColorSpace>
 #include <QImageReader>
 #include <QPainter>
-#include <QtPlugin>
 #include <algorithm>
 #include <cmath>
 #include <mutex>
-
-Q_IMPORT_PLUGIN(HeicPlugin)
 
 namespace {
 

@@ -2,132 +2,30 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
+#include "Web/EnginePage.h"
 
 #include <QCoreApplication>
-#include <QQuickWidget>
-#include <QWebEngineLoadingInfo>
-#include <QWebEnginePage>
-#include <QWebEngineProfile>
-#include <QWebEngineScript>
-#include <QWebEngineScriptCollection>
-#include <QWebEngineSettings>
-#include <QWebEngineUrlRequestInterceptor>
-#include <QWebEngineView>
+#include <QLibrary>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
 
-namespace {
-
-// Sees every request, those of workers and sockets too.
-class Fence : public QWebEngineUrlRequestInterceptor {
-public:
-    Fence(std::function<bool(const QUrl &)> mayLoad, QObject *parent) :
-        QWebEngineUrlRequestInterceptor(parent), mayLoad_(std::move(mayLoad))
-    {
-    }
-    void interceptRequest(QWebEngineUrlRequestInfo &request) override { request.block(!mayLoad_(request.requestUrl())); }
-
-private:
-    const std::function<bool(const QUrl &)> mayLoad_;
-};
-
-// Nobody is there to answer what a page asks.
-class SilentPage : public QWebEnginePage {
-public:
-    SilentPage(QWebEngineProfile *profile, std::function<bool(const QUrl &, bool)> mayOpen) :
-        QWebEnginePage(profile), mayOpen_(std::move(mayOpen))
-    {
-    }
-
-protected:
-    bool acceptNavigationRequest(const QUrl &url, NavigationType, bool isMainFrame) override { return mayOpen_(url, !isMainFrame); }
-    void javaScriptAlert(const QUrl &, const QString &) override { }
-    bool javaScriptConfirm(const QUrl &, const QString &) override { return false; }
-    bool javaScriptPrompt(const QUrl &, const QString &, const QString &, QString *) override { return false; }
-    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override { }
-    QStringList chooseFiles(FileSelectionMode, const QStringList &, const QStringList &) override { return {}; }
-
-private:
-    const std::function<bool(const QUrl &, bool)> mayOpen_;
-};
-
-}
-
-static std::unique_ptr<QWebEngineProfile> makeProfile(const OffscreenPage::Settings &settings)
+// Loaded once, away from the main thread: it takes a moment.
+static MakeEnginePage *engine()
 {
-    auto profile = std::make_unique<QWebEngineProfile>(); // without a name it writes nothing to the disk
-    profile->setHttpCacheType(QWebEngineProfile::NoCache);
-    profile->setUrlRequestInterceptor(new Fence(settings.mayLoad, profile.get()));
-    return profile;
+    static MakeEnginePage *const make = [] {
+        QLibrary library(QCoreApplication::applicationDirPath() + "/EnginePage.so");
+        auto *found = reinterpret_cast<MakeEnginePage *>(library.resolve("makeEnginePage"));
+        if (!found)
+            throw Failure("The browser engine couldn't be loaded: " + library.errorString() + ".");
+        return found;
+    }();
+    return make;
 }
-
-static std::shared_ptr<QWebEngineProfile> profileOf(const OffscreenPage::Settings &settings)
-{
-    if (settings.store.isEmpty())
-        return makeProfile(settings);
-    static QHash<QString, std::shared_ptr<QWebEngineProfile>> stores;
-    std::shared_ptr<QWebEngineProfile> &store = stores[settings.store];
-    if (!store) {
-        if (stores.size() == 1)
-            qAddPostRoutine([] { stores.clear(); }); // the engine ends with the application
-        store = makeProfile(settings);
-    }
-    return store;
-}
-
-static bool hasHTTPStatus(const QWebEngineLoadingInfo &info)
-{
-    return info.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
-}
-
-// All of this lives on the main thread.
-struct OffscreenPage::View {
-    explicit View(const Settings &settings) : profile(profileOf(settings)), page(profile.get(), settings.mayOpen)
-    {
-        QWebEngineSettings *engine = page.settings();
-        engine->setAttribute(QWebEngineSettings::JavascriptEnabled, settings.runsScripts);
-        engine->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
-        engine->setAttribute(QWebEngineSettings::AutoLoadIconsForPage, false);
-        engine->setAttribute(QWebEngineSettings::ShowScrollBars, false);
-        page.setAudioMuted(true);
-        insert(settings.scriptAtStart, QWebEngineScript::DocumentCreation);
-        insert(settings.scriptAtEnd, QWebEngineScript::DocumentReady);
-        QObject::connect(&page, &QWebEnginePage::loadingChanged, &page, [this](const QWebEngineLoadingInfo &info) {
-            if (info.status() == QWebEngineLoadingInfo::LoadStartedStatus)
-                return;
-            if (hasHTTPStatus(info) && info.url().scheme().startsWith("http"))
-                status = info.errorCode();
-            if (loaded)
-                std::exchange(loaded, {})(info);
-        });
-
-        view.setAttribute(Qt::WA_DontShowOnScreen);
-        view.setAttribute(Qt::WA_QuitOnClose, false);
-        view.setPage(&page);
-        view.resize(settings.size);
-        view.show();
-    }
-
-    void insert(const QString &source, QWebEngineScript::InjectionPoint point)
-    {
-        QWebEngineScript script;
-        script.setSourceCode(source);
-        script.setInjectionPoint(point);
-        script.setWorldId(QWebEngineScript::MainWorld);
-        page.scripts().insert(script);
-    }
-
-    std::function<void(const QWebEngineLoadingInfo &)> loaded; // who waits for the page
-    int status = 0;
-    const std::shared_ptr<QWebEngineProfile> profile;
-    SilentPage page;
-    std::unique_ptr<SilentPage> tools; // the engine's developer tools, which alone can make one page dark
-    QWebEngineView view;
-};
 
 void OffscreenPage::prepareEngine()
 {
+    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // it draws on a thread of its own
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // it refuses to start as root otherwise
     // A page from the internet may name a server there whose address is in fact this machine's or one of its network. The engine keeps
@@ -140,12 +38,12 @@ void OffscreenPage::prepareEngine()
 
 OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScripts ? World::Page : World::Own), size_(settings.size)
 {
-    view_ = MainThread::get([settings] {
-        return std::shared_ptr<View>(new View(settings), [](View *view) {
+    page_ = MainThread::get([settings, make = engine()] {
+        return std::shared_ptr<EnginePage>(make(settings), [](EnginePage *page) {
             if (MainThread::isHere())
-                delete view;
+                delete page;
             else
-                MainThread::later([view] { delete view; });
+                MainThread::later([page] { delete page; });
         });
     });
 }
@@ -153,43 +51,34 @@ OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScr
 // Asks on the main thread and waits for the answer, or nothing when the time is up.
 template <class Result>
 std::optional<Result> OffscreenPage::ask(
-    std::function<void(View &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const
+    std::function<void(EnginePage &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const
 {
     const auto answer = std::make_shared<Channel<Result>>();
-    MainThread::later([view = view_, answer, question = std::move(question)] {
-        question(*view, [answer](Result result) { answer->send(std::move(result)); });
+    MainThread::later([page = page_, answer, question = std::move(question)] {
+        question(*page, [answer](Result result) { answer->send(std::move(result)); });
     });
     return answer->receive(limit);
 }
 
 bool OffscreenPage::load(const QUrl &url, std::chrono::milliseconds limit)
 {
-    const std::optional<QWebEngineLoadingInfo> info = ask<QWebEngineLoadingInfo>(
-        [url](View &view, auto answer) {
-            view.loaded = answer;
-            view.page.load(url);
-        },
-        BootClock::now() + limit);
-    if (!info)
+    const std::optional<QString> trouble =
+        ask<QString>([url](EnginePage &page, auto answer) { page.load(url, answer); }, BootClock::now() + limit);
+    if (!trouble)
         return false;
-    if (info->status() != QWebEngineLoadingInfo::LoadSucceededStatus && !hasHTTPStatus(*info))
-        throw Failure("The page couldn't be loaded (" + info->errorString().remove("net::") + ").");
+    if (!trouble->isEmpty())
+        throw Failure("The page couldn't be loaded (" + *trouble + ").");
     return true;
 }
 
 int OffscreenPage::status() const
 {
-    return MainThread::get([view = view_] { return view->status; });
+    return MainThread::get([page = page_] { return page->status(); });
 }
 
 std::optional<QVariant> OffscreenPage::evaluate(const QString &script, World world, BootClock::time_point limit) const
 {
-    return ask<QVariant>(
-        [script, world](View &view, auto answer) {
-            QWebEnginePage &page = world == World::Tools ? *view.tools : view.page;
-            page.runJavaScript(script, world == World::Own ? QWebEngineScript::ApplicationWorld : QWebEngineScript::MainWorld, answer);
-        },
-        limit);
+    return ask<QVariant>([script, world](EnginePage &page, auto answer) { page.evaluate(script, world, answer); }, limit);
 }
 
 QVariant OffscreenPage::evaluate(const QString &expression) const
@@ -241,16 +130,13 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
 void OffscreenPage::resize(QSize size)
 {
     size_ = size;
-    MainThread::get([view = view_, size] { view->view.resize(size); });
+    MainThread::get([page = page_, size] { page->resize(size); });
 }
 
 void OffscreenPage::setDark()
 {
     load(QUrl("about:blank"), 15s); // the tools need a page
-    MainThread::get([view = view_] {
-        view->tools = std::make_unique<SilentPage>(QWebEngineProfile::defaultProfile(), [](const QUrl &, bool) { return true; });
-        view->page.setDevToolsPage(view->tools.get());
-    });
+    MainThread::get([page = page_] { page->openTools(); });
     // What a person would click. The setting is there only after the tools have started.
     const QString choose = "import('devtools://devtools/bundled/core/common/common.js').then(common => "
                            "common.Settings.moduleSetting('emulatedCSSMediaFeaturePrefersColorScheme').set('dark')).catch(() => {})";
@@ -282,9 +168,5 @@ QImage OffscreenPage::picture() const
         becomesTrue("window.isDrawn", World::Own, end);
     if (!isDrawn)
         return {};
-    return MainThread::get([view = view_] {
-        const QImage picture = view->view.findChild<QQuickWidget *>()->grabFramebuffer();
-        return picture.size() == view->view.size() ? picture
-                                                   : picture.scaled(view->view.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    });
+    return MainThread::get([page = page_] { return page->picture(); });
 }

@@ -6,6 +6,8 @@
 #include <QUrl>
 #include <QVariant>
 
+class EnginePage;
+
 // A web page that nobody sees, behind a fence of its own. The browser engine lives on the main thread; a page is made and used by
 // work that waits, never there. Every wait ends with `Cancelled` when the work is stopped.
 class OffscreenPage {
@@ -51,16 +53,16 @@ public:
     // What the page shows, with all that was changed before. A pixel for each of the page's own; null when it can't be drawn.
     QImage picture() const;
 
-private:
-    struct View;
     enum class World { Page, Own, Tools }; // in our own, scripts run even when the page's may not
+
+private:
     template <class Result>
     std::optional<Result> ask(
-        std::function<void(View &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const;
+        std::function<void(EnginePage &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const;
     std::optional<QVariant> evaluate(const QString &script, World world, BootClock::time_point limit) const;
     bool becomesTrue(const QString &condition, World world, BootClock::time_point limit) const;
 
-    std::shared_ptr<View> view_;
+    std::shared_ptr<EnginePage> page_;
     const World world_;
     QSize size_;
 };

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Web/OffscreenPage.h"
+
+// What the browser engine does for an off-screen page, all of it on the main thread. The engine is larger than the rest of the program
+// together. So it is a library of its own, loaded with the first page: the program starts sooner without it.
+class EnginePage {
+public:
+    using World = OffscreenPage::World;
+
+    virtual ~EnginePage() = default;
+    // `done` is told why the page couldn't be loaded.
+    virtual void load(const QUrl &url, const std::function<void(QString trouble)> &done) = 0;
+    virtual int status() const = 0;
+    virtual void evaluate(const QString &script, World world, const std::function<void(QVariant)> &done) = 0;
+    virtual void resize(QSize size) = 0;
+    // The engine's developer tools, which alone can make one page dark.
+    virtual void openTools() = 0;
+    virtual QImage picture() const = 0;
+};
+
+// The one function that the library offers.
+using MakeEnginePage = EnginePage *(const OffscreenPage::Settings &);
