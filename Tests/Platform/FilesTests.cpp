@@ -3,7 +3,9 @@
 #include "Platform/Json.h"
 
 #include <QTemporaryDir>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 TEST(Files, TellsAMissingFileFromOneThatCantBeRead)
@@ -37,6 +39,22 @@ TEST(Files, AppendsWholeLines)
     Files::append(log, "b");
     Files::append(log, "c");
     EXPECT_EQ(Files::read(log), QByteArray("a\ncut o\nb\nc\n"));
+}
+
+TEST(Files, KeepsTheOldFileWhenThereIsNoRoomForTheNewOne)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("chat.json");
+    Files::write(path, "old");
+    rlimit limit;
+    ::getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{.rlim_cur = 0, .rlim_max = limit.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_THROW(Files::write(path, "new"), Failure);
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(Files::read(path), QByteArray("old"));
 }
 
 TEST(Files, FollowsEveryLinkOfAPath)

@@ -98,8 +98,9 @@ std::optional<QString> Files::textIfReadable(const QString &path)
 void Files::write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode)
 {
     QSaveFile file(path);
+    // Committing doesn't notice when what it still has to write finds no room: an empty file would take the old one's place.
     if (!file.open(QIODevice::WriteOnly) || (mode && !file.setPermissions(*mode)) || file.write(contents) != contents.size() ||
-        !file.commit())
+        !file.flush() || !file.commit())
         throw Failure(QString("“%1” couldn't be written: %2.").arg(QFileInfo(path).fileName(), file.errorString()));
 }
 

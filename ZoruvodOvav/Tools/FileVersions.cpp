@@ -139,7 +139,7 @@ std::optional<QString> FileVersions::copied(const QString &path) const
     }
     QSaveFile copy(folder_ + '/' + name);
     // The file may have been written to in between.
-    if (!copy.open(QIODevice::WriteOnly) || digestOf(path, &copy) != digest || !copy.commit())
+    if (!copy.open(QIODevice::WriteOnly) || digestOf(path, &copy) != digest || !copy.flush() || !copy.commit())
         return {};
     return name;
 }
