@@ -1,7 +1,8 @@
 #pragma once
 
+#include "Platform/Descriptor.h"
+
 #include <QLocalServer>
-#include <QLockFile>
 #include <chrono>
 
 // The one running program of a user and a data folder. A program that is started while it runs hands it a wish, and ends.
@@ -14,7 +15,7 @@ public:
     // Whether this program is the one from now on. It waits that long for another one to end.
     bool begin(std::chrono::milliseconds patience);
     // The next one may begin.
-    void end() { lock_.unlock(); }
+    void end() { lock_.close(); }
     // Hands a wish to the running one: "show", "quit". False when it doesn't take it.
     bool ask(const QByteArray &wish) const;
 
@@ -24,6 +25,6 @@ private:
     void take();
 
     const QString place_;
-    QLockFile lock_;
+    Descriptor lock_;
     QLocalServer server_;
 };

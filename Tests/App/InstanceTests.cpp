@@ -30,3 +30,15 @@ TEST(Instance, TakesTheWishesOfThoseThatAreStartedLater)
     ASSERT_EQ(asked.size(), 1);
     EXPECT_EQ(asked[0][0].toByteArray(), "show");
 }
+
+TEST(Instance, BeginsAfterAProgramThatLeftItsLockBehind)
+{
+    const QTemporaryDir folder;
+    {
+        Instance first(folder.path(), "/data");
+        ASSERT_TRUE(first.begin(0ms));
+    }
+    for (const QString &name : QDir(folder.path()).entryList({"*.lock"}, QDir::Files))
+        QFile(folder.filePath(name)).resize(0); // as a computer that lost its power may leave it
+    EXPECT_TRUE(Instance(folder.path(), "/data").begin(0ms));
+}

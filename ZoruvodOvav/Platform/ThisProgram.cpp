@@ -42,7 +42,7 @@ QString ThisProgram::privateFolder()
     ::mkdir(QFile::encodeName(folder).constData(), 0700);
     struct stat there;
     if (::stat(QFile::encodeName(folder).constData(), &there) < 0 || !S_ISDIR(there.st_mode) ||
-        ::chmod(QFile::encodeName(folder).constData(), 0700) < 0)
+        ((there.st_mode & 0777) != 0700 && ::chmod(QFile::encodeName(folder).constData(), 0700) < 0))
         throw Failure("The folder for temporary files couldn't be made: " + folder + ".");
     return folder;
 }
