@@ -77,7 +77,9 @@ TEST_F(Sessions, OfAMainChatCarryOnWithAnotherModel)
 TEST_F(Sessions, OfAMainChatKeepAFileThatTheyCannotRead)
 {
     write("agents/ada/chat/main.json", "{");
-    mainChat()->send("Hello", {}, {}, ignore);
+    const std::shared_ptr<Session> chat = mainChat();
+    EXPECT_TRUE(chat->notice().endsWith("agents/ada/chat/main unreadable.json."));
+    chat->send("Hello", {}, {}, ignore);
     EXPECT_EQ(Files::read(workspace.filePath("agents/ada/chat/main unreadable.json")), "{");
     EXPECT_EQ(prompts(*mainChat()).size(), 1);
 }

@@ -6,6 +6,8 @@
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
     session(session), revision(session->revision()), title(session->title()), items(LiveItems::of(session->transcript()))
 {
+    if (const QString notice = session->notice(); !notice.isEmpty())
+        items.prepend({.kind = LiveItem::Notice{}, .text = notice});
 }
 
 std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened)

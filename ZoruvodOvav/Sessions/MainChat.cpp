@@ -79,8 +79,9 @@ void MainChats::report(const QString &text, const QString &from, const Agent &ag
         {.kind = ChatRecord::Entry::Kind::Note, .text = text, .at = QDateTime::currentDateTimeUtc(), .from = from}, inboxOf(agent));
 }
 
-// What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one.
-static std::optional<SavedSession> savedIn(const SessionStore &store)
+// What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one, under the name
+// that `unreadable` is given.
+static std::optional<SavedSession> savedIn(const SessionStore &store, QString &unreadable)
 {
     const QString file = store.file(MainChats::id);
     const std::shared_ptr<SessionFile> shared = SessionFile::at(file);
@@ -90,9 +91,10 @@ static std::optional<SavedSession> savedIn(const SessionStore &store)
     try {
         return SavedSession::read(file);
     } catch (const NotASavedSession &) {
-        QFile unreadable(file);
-        if (!unreadable.rename(store.folder + '/' + Files::freeName(store.folder, "main unreadable.json")))
-            throw Failure("“main.json” isn't a saved session, and couldn't be renamed: " + unreadable.errorString() + '.');
+        unreadable = Files::freeName(store.folder, "main unreadable.json");
+        QFile old(file);
+        if (!old.rename(store.folder + '/' + unreadable))
+            throw Failure("“main.json” isn't a saved session, and couldn't be renamed: " + old.errorString() + '.');
         return {};
     }
 }
@@ -118,7 +120,8 @@ std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &plac
         throw Failure(agent.name + " has no model to think with, so its main chat can't start.");
     const QString key = apiKey(*model);
     const SessionStore store(place, Workspaces::current().folder + "/logs");
-    const std::optional<SavedSession> saved = savedIn(store);
+    QString unreadable;
+    const std::optional<SavedSession> saved = savedIn(store, unreadable);
     const std::optional<Project> project = seat ? seat->project : std::nullopt;
     Session::New chat{
         .agent = agent,
@@ -132,7 +135,8 @@ std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &plac
         .project = project,
         .title = titleOf(seat),
         .saved = saved,
-        .main = MainChat{.folder = place, .inbox = seat ? std::nullopt : std::optional(inboxOf(agent)), .seat = seat},
+        .main =
+            MainChat{.folder = place, .inbox = seat ? std::nullopt : std::optional(inboxOf(agent)), .seat = seat, .unreadable = unreadable},
     };
     if (!chat.context.usage)
         chat.context.usage = UsageRecord::current();

@@ -12,6 +12,7 @@ struct MainChat {
     QString folder; // the chat's own
     std::optional<QString> inbox; // where the agent's other sessions leave reports; a seat has none
     std::optional<TeamSeat> seat;
+    QString unreadable; // the name under which a file was kept that no chat could be read from; mostly empty
 
     // All that was ever said here.
     ChatRecord record() const;
