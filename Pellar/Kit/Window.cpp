@@ -32,8 +32,10 @@ Window::Window(const View &view, const QString &title, QSize size, QSize smalles
     if (workspace)
         engine()->setParent(this);
     setTitle(title);
-    setMinimumSize(smallest);
-    resize(size);
+    // On a small screen it fits below its title bar, or its lower part couldn't be reached.
+    const QSize room = screen()->availableSize() - QSize(0, 40);
+    setMinimumSize(smallest.boundedTo(room));
+    resize(size.boundedTo(room));
     setResizeMode(SizeRootObjectToView);
 
     auto *surroundings = new Surroundings(workspace);
@@ -55,11 +57,12 @@ void Window::keepFrame(const QString &name, int cascade)
     frameName_ = "frame." + name;
     const QVariantMap kept = Preferences::shared().value(frameName_).toMap();
     const QRect frame = kept["frame"].toRect();
-    if (frame.isValid())
-        resize(frame.size().expandedTo(minimumSize()));
     const QList<QScreen *> screens = QGuiApplication::screens();
-    const bool isSeen = std::any_of(
+    const auto home = std::find_if(
         screens.begin(), screens.end(), [&](const QScreen *screen) { return screen->availableGeometry().contains(frame.center()); });
+    const bool isSeen = home != screens.end();
+    if (frame.isValid())
+        resize(frame.size().boundedTo((isSeen ? *home : screen())->availableSize()).expandedTo(minimumSize()));
     if (frame.isValid() && isSeen)
         setPosition(frame.topLeft());
     else
