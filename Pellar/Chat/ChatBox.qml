@@ -283,6 +283,7 @@ FocusScope {
                 isGrey: !stops && !box.hasSomething
                 enabled: stops || box.hasSomething && !box.isBusy
                 onClicked: stops ? box.stop() : box.submit()
+                onDoubleClicked: {} // counts as one click: the second one would meet the other half of the button
             }
             SlashMenuView {
                 y: -8 - height

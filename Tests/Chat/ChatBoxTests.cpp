@@ -2,6 +2,8 @@
 #include "Chat/SlashMenu.h"
 #include "Screen.h"
 
+#include <QQmlContext>
+#include <QQmlExpression>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 
@@ -82,6 +84,12 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     box.screen.press("Stop (Ctrl+.)");
     QTest::keyClick(&box.screen.window, Qt::Key_Period, Qt::ControlModifier);
     EXPECT_EQ(stopped.size(), 2);
+
+    QQmlExpression(qmlContext(box.view()), box.view(), "stop.connect(() => isBusy = false)").evaluate();
+    const QQuickItem *button = box.screen.named("Stop (Ctrl+.)");
+    QTest::mouseDClick(&box.screen.window, Qt::LeftButton, {}, button->mapToScene(button->boundingRect().center()).toPoint());
+    EXPECT_EQ(stopped.size(), 3);
+    EXPECT_EQ(box.sent.size(), 1);
 }
 
 TEST(ChatBox, SendsNothingWhileAnInputMethodComposes)
