@@ -261,6 +261,8 @@ void Conversation::open(const QString &text, bool needsKey, const std::function<
             for (const auto signal : {&LiveSession::isRunningChanged, &LiveSession::statusChanged, &LiveSession::failureChanged})
                 connect(live.get(), signal, this, &Conversation::update);
             connect(live.get(), &LiveSession::unsentChanged, this, [this] { set_unsent(live_->unsent()); });
+            if (!live->unsent().isEmpty())
+                set_unsent(live->unsent());
             then();
         });
 }

@@ -1,3 +1,4 @@
+#include "Platform/ThisProgram.h"
 #include "Sessions.h"
 #include "Sessions/LiveSession.h"
 
@@ -48,6 +49,23 @@ TEST_F(Sessions, AreWatchedWhileTheyAnswer)
     session->send("Hello");
     EXPECT_TRUE(session->failure().isEmpty() && session->unsent().isEmpty());
     ASSERT_TRUE(rests(*session));
+}
+
+TEST_F(Sessions, GiveBackWhatAKilledProgramLeftUnanswered)
+{
+    const std::shared_ptr<LiveSession> session = live(begin());
+    const QDir folder(ThisProgram::privateFolder());
+    const auto left = [&] { return folder.entryList({"unanswered.*"}, QDir::Files); };
+    ran = [&](const QString &) -> ToolOutput {
+        for (const QString &name : left())
+            QFile::copy(folder.filePath(name), folder.filePath(name.section('.', 0, 1) + ".other"));
+        return {};
+    };
+    session->send("Please run make");
+    ASSERT_TRUE(rests(*session));
+    EXPECT_EQ(left().size(), 1);
+    EXPECT_EQ(live(reopen(session->id()))->unsent(), "Please run make");
+    EXPECT_EQ(live(reopen(session->id()))->unsent(), "");
 }
 
 TEST_F(Sessions, AreStoppedInTheMiddleOfACall)

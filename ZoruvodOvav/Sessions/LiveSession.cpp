@@ -2,9 +2,11 @@
 
 #include "Platform/MainThread.h"
 #include "Platform/Text.h"
+#include "Sessions/UnansweredPrompt.h"
 
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
-    session(session), revision(session->revision()), title(session->title()), items(LiveItems::of(session->transcript()))
+    session(session), revision(session->revision()), title(session->title()), items(LiveItems::of(session->transcript())),
+    unsent(UnansweredPrompt::take(session->file()))
 {
     if (const QString notice = session->notice(); !notice.isEmpty())
         items.prepend({.kind = LiveItem::Notice{}, .text = notice});
@@ -18,6 +20,7 @@ std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened)
 LiveSession::LiveSession(const Opened &opened) : session_(opened.session), revision_(opened.revision)
 {
     title_ = opened.title;
+    unsent_ = opened.unsent;
     items_.replaceFirst(0, opened.items);
 }
 
@@ -49,7 +52,11 @@ void LiveSession::begin(LiveItem shown, const QString &prompt, const std::functi
     since_ = items_.rows().size();
     shown.at = QDateTime::currentDateTimeUtc();
     items_.add(shown);
-    run(turn, [=, this](std::future<TurnResult> result) {
+    const auto kept = [=, chat = session_->file()](const OnEvent &onEvent) {
+        const UnansweredPrompt unanswered(chat, prompt);
+        return turn(onEvent);
+    };
+    run(kept, [=, this](std::future<TurnResult> result) {
         const bool isAnswered = finish(std::move(result), prompt);
         rest();
         if (isAnswered && then)

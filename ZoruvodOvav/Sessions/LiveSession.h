@@ -12,7 +12,7 @@ class LiveSession : public QObject, public std::enable_shared_from_this<LiveSess
     OBSERVED(bool, isRunning) // a turn, or a folding
     OBSERVED(QString, status) // what the turn is doing; empty when idle
     OBSERVED(QString, failure) // of the last turn; empty when it went well
-    OBSERVED(QString, unsent) // a prompt that a stopped or failed turn gave back
+    OBSERVED(QString, unsent) // a prompt that a stopped or failed turn gave back, or one that the program was killed over
     OBSERVED(QString, title)
 
 public:
@@ -22,6 +22,7 @@ public:
         qint64 revision;
         QString title;
         QList<LiveItem> items;
+        QString unsent;
 
         explicit Opened(const std::shared_ptr<Session> &session);
     };

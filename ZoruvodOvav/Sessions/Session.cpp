@@ -305,6 +305,11 @@ QList<TranscriptEntry> Session::transcript() const
     return shown;
 }
 
+QString Session::file() const
+{
+    return store_ ? store_->file(id) : QString();
+}
+
 QString Session::notice() const
 {
     if (!main_ || main_->unreadable.isEmpty())

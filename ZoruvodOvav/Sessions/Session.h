@@ -60,6 +60,7 @@ public:
     const OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
     bool isMainChat() const { return main_.has_value(); }
     QList<TranscriptEntry> transcript() const;
+    QString file() const; // where it is saved; empty when it never is
     QString notice() const; // what the user has to know of how the chat was opened; mostly empty
 
     // These block until the work is done, and end with `Cancelled` when it is stopped. A turn that fails, or is stopped, is undone. A
