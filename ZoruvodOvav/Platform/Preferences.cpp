@@ -1,5 +1,7 @@
 #include "Platform/Preferences.h"
 
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
 #include "Platform/MainThread.h"
 #include "Platform/ThisProgram.h"
 
@@ -51,9 +53,24 @@ void Preferences::set(const QString &key, const QVariant &value)
             settings_->setValue(key, value);
         else
             settings_->remove(key);
-        settings_->sync();
+        save();
     }
     tell(key);
+}
+
+void Preferences::save()
+{
+    const QString file = settings_->fileName();
+    const std::optional<QString> before = Files::textIfReadable(file);
+    settings_->sync();
+    // On a full disk Qt puts an empty file in the old one's place, and doesn't notice.
+    if (before && !settings_->allKeys().isEmpty() && !Files::textIfReadable(file).value_or("").endsWith('\n')) {
+        try {
+            Files::write(file, before->toUtf8());
+        } catch (const Failure &) {
+            // What is in force now is kept with the next change.
+        }
+    }
 }
 
 void Preferences::tell(const QString &key)

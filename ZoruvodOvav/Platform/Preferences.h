@@ -33,6 +33,7 @@ public:
 
 private:
     Preferences();
+    void save(); // with the lock held
     void tell(const QString &key);
 
     mutable std::mutex mutex_;
