@@ -12,16 +12,25 @@ static QList<LiveItem> said(qint64 count)
     return items;
 }
 
-static void aStreamedPiece(benchmark::State &state)
-{
+// The same chat, whose agent answers once more.
+struct RunningChat {
+    explicit RunningChat(qint64 count)
+    {
+        items.replaceFirst(0, said(count));
+        transcript.follow(items);
+        transcript.setRunning(true);
+        items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    }
+
     LiveItems items;
     ChatTranscript transcript;
-    items.replaceFirst(0, said(state.range(0)));
-    transcript.follow(items);
-    transcript.setRunning(true);
-    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+};
+
+static void aStreamedPiece(benchmark::State &state)
+{
+    RunningChat chat(state.range(0));
     for (auto _ : state)
-        items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+        chat.items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
 BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
 
@@ -40,15 +49,10 @@ BENCHMARK(openingAChat)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
 // A call that begins and ends: the lines of the last turn are made anew.
 static void aToolCall(benchmark::State &state)
 {
-    LiveItems items;
-    ChatTranscript transcript;
-    items.replaceFirst(0, said(state.range(0)));
-    transcript.follow(items);
-    transcript.setRunning(true);
-    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    RunningChat chat(state.range(0));
     for (auto _ : state) {
-        items.show({AgentEvent::ToolCall{"Read", "a.txt"}}, {}, {}, true);
-        items.show({AgentEvent::ToolResult{"Read", "a.txt", "3 lines", true, "words"}}, {}, {}, true);
+        chat.items.show({AgentEvent::ToolCall{"Read", "a.txt"}}, {}, {}, true);
+        chat.items.show({AgentEvent::ToolResult{"Read", "a.txt", "3 lines", true, "words"}}, {}, {}, true);
     }
 }
 BENCHMARK(aToolCall)->Arg(10)->Arg(5000)->Iterations(100)->Unit(benchmark::kMicrosecond);

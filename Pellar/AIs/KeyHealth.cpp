@@ -46,11 +46,6 @@ QString KeyHealth::keyName(const QString &provider)
     return found ? found->keyName() : provider;
 }
 
-static bool isSame(const QString &left, const QString &right)
-{
-    return left.compare(right, Qt::CaseInsensitive) == 0;
-}
-
 // The dates are seconds since the year 2001.
 static const qint64 epoch = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toMSecsSinceEpoch();
 
@@ -77,7 +72,7 @@ static void keep(const QList<KeyTrouble> &troubles, const QString &key)
 
 static QList<KeyTrouble> without(const QString &provider, QList<KeyTrouble> troubles)
 {
-    troubles.removeIf([&](const KeyTrouble &trouble) { return isSame(trouble.provider, provider); });
+    troubles.removeIf([&](const KeyTrouble &trouble) { return trouble.provider.compare(provider, Qt::CaseInsensitive) == 0; });
     return troubles;
 }
 
@@ -115,7 +110,7 @@ KeyHealth::KeyHealth(KeyRing &keys, const QString &models, const QString &standI
 
 bool KeyHealth::isIn(const QList<KeyTrouble> &troubles, const QString &provider)
 {
-    return std::ranges::any_of(troubles, [&](const KeyTrouble &trouble) { return isSame(trouble.provider, provider); });
+    return without(provider, troubles) != troubles;
 }
 
 // When the backup's provider is named too (empty: it needs no key), it is asked after a failure, to tell a vendor that is down from a

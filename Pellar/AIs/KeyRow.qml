@@ -42,16 +42,7 @@ Column {
         Words { Layout.preferredWidth: 70; text: row.title; wrapMode: Text.Wrap }
         Loader { Layout.fillWidth: true; sourceComponent: key.isKept && !key.isChanging ? kept : entering }
     }
-    Words {
-        width: parent.width
-        visible: text !== ""
-        text: key.trouble
-        font.pixelSize: Theme.caption
-        color: Theme.secondary
-        wrapMode: Text.Wrap
-        Accessible.role: Accessible.AlertMessage
-        Accessible.name: text
-    }
+    Trouble { text: key.trouble }
 
     // What was typed goes with this view as soon as the key is kept.
     Component {

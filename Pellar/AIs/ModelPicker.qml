@@ -1,6 +1,6 @@
 import QtQuick
-import QtQuick.Controls.Basic as Basic
 import QtQuick.Layouts
+import QtQuick.Templates as T
 import Pellar.AIs
 import Pellar.Kit
 import Pellar.Themes
@@ -113,7 +113,7 @@ FormPanel {
                 bottomMargin: 6
                 spacing: 2
                 boundsBehavior: Flickable.StopAtBounds
-                Basic.ScrollBar.vertical: ScrollBar { }
+                T.ScrollBar.vertical: ScrollBar { }
                 model: choice.rows
                 delegate: PickRow {
                     required property var row

@@ -55,17 +55,7 @@ Item {
                 bottomPadding: 24
                 spacing: 14
                 Loader { width: parent.width; sourceComponent: box.key.isKept && !box.key.isChanging ? kept : entering }
-                Words {
-                    width: parent.width
-                    visible: text !== ""
-                    horizontalAlignment: Text.AlignHCenter
-                    text: box.key.trouble
-                    font.pixelSize: Theme.callout
-                    color: Theme.red
-                    wrapMode: Text.Wrap
-                    Accessible.role: Accessible.AlertMessage
-                    Accessible.name: text
-                }
+                Trouble { horizontalAlignment: Text.AlignHCenter; text: box.key.trouble; font.pixelSize: Theme.callout; color: Theme.red }
             }
         }
         Plate { anchors.fill: parent; radius: 16; line: Theme.primary(0.14) }

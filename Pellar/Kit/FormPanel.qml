@@ -51,16 +51,7 @@ SidebarSurface {
             spacing: 14
 
             Column { id: fields; width: parent.width; spacing: 14 }
-            Words {
-                width: parent.width
-                visible: panel.trouble !== ""
-                text: panel.trouble
-                font.pixelSize: Theme.caption
-                color: Theme.red
-                wrapMode: Text.Wrap
-                Accessible.role: Accessible.AlertMessage
-                Accessible.name: text
-            }
+            Trouble { text: panel.trouble; color: Theme.red }
             Row {
                 anchors.right: parent.right
                 topPadding: 12

@@ -9,7 +9,7 @@ class Links : public QObject {
 
 public:
     // Opens what a link in a text leads to: a page or a letter. A file is only shown in its folder: opening it could start it.
-    Q_INVOKABLE void open(const QString &link);
+    Q_INVOKABLE static void open(const QString &link);
 
     // Shows the file in its folder.
     Q_INVOKABLE static void show(const QString &file);

@@ -1,18 +1,11 @@
 import QtQuick
-import QtQuick.Templates as T
 
 // The scrolling column of a side page. What is put into it stands one below the other.
-Flickable {
+ScrollArea {
     id: list
 
     property bool isTight
-    default property alias content: column.data
-
-    contentWidth: width
-    contentHeight: column.implicitHeight
-    clip: true
-    boundsBehavior: Flickable.StopAtBounds
-    T.ScrollBar.vertical: ScrollBar { }
+    default property alias parts: column.data
 
     Column {
         id: column

@@ -13,7 +13,8 @@ T.Switch {
     opacity: enabled ? 1 : 0.5
     focusPolicy: Qt.TabFocus
     Accessible.name: text
-    Keys.onReturnPressed: { toggle(); toggled() }
+    Keys.onReturnPressed: event => { if (!event.isAutoRepeat) { toggle(); toggled() } }
+    Keys.onEnterPressed: event => { if (!event.isAutoRepeat) { toggle(); toggled() } }
 
     indicator: Rectangle {
         y: Math.round((control.height - height) / 2)

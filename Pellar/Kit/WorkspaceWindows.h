@@ -23,7 +23,7 @@ protected:
     // Under which the window's size and place are kept; no other window may have the same.
     virtual QString frameName(const QString &workspace) const = 0;
     // Drops what the family keeps for workspaces that aren't among these.
-    virtual void forget(const QList<Workspace> &allBut) { Q_UNUSED(allBut) }
+    virtual void forget(const QList<Workspace> &) { }
 
 private:
     Window *make(const Workspace &workspace);

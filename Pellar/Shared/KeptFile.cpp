@@ -3,7 +3,6 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 std::optional<Json> KeptFile::contents() const

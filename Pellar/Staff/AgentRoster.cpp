@@ -126,11 +126,11 @@ std::optional<Agent> AgentRoster::agent(const QString &handle) const
 
 std::optional<Agent> AgentRoster::findOrMakeChief(const Model &brain)
 {
-    std::optional<Agent> chief = read().chief();
+    const Found found = read();
+    std::optional<Agent> chief = found.chief();
     if (!chief) {
-        const QList<Agent> agents = read().agents;
-        const auto named = std::ranges::find(agents, QString("pellar"), &Agent::handle);
-        if (named == agents.end())
+        const auto named = std::ranges::find(found.agents, QString("pellar"), &Agent::handle);
+        if (named == found.agents.end())
             return create({.name = "Pellar",
                 .handle = "pellar",
                 .role = "Chief of Staff",

@@ -52,6 +52,20 @@ void Drawing::itemChange(ItemChange change, const ItemChangeData &data)
     QQuickItem::itemChange(change, data);
 }
 
+QImage Drawing::picture(const QSizeF &size, qreal scale) const
+{
+    const QMarginsF reach = this->reach();
+    QImage image((QRectF({}, size).marginsAdded(reach).size() * scale).toSize().expandedTo({1, 1}), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(scale, scale);
+    painter.translate(reach.left(), reach.top());
+    draw(painter, size);
+    painter.end();
+    return image;
+}
+
 QSGNode *Drawing::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
 {
     auto *node = static_cast<PictureNode *>(old);
@@ -66,25 +80,15 @@ QSGNode *Drawing::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
     }
 
     const qreal scale = window()->effectiveDevicePixelRatio();
-    const QMarginsF reach = this->reach();
     const bool isStretched = end() && width() > *end() * 2 + 1;
-    const QSizeF drawn(isStretched ? *end() * 2 + 1 : width(), height());
-    const QSizeF whole = QRectF({}, drawn).marginsAdded(reach).size();
     if (isStale_) {
-        QImage image((whole * scale).toSize().expandedTo({1, 1}), QImage::Format_ARGB32_Premultiplied);
-        image.fill(Qt::transparent);
-        QPainter painter(&image);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(scale, scale);
-        painter.translate(reach.left(), reach.top());
-        draw(painter, drawn);
-        painter.end();
-        node->texture.reset(window()->createTextureFromImage(
-            image, QQuickWindow::CreateTextureOptions(QQuickWindow::TextureHasAlphaChannel) | QQuickWindow::TextureCanUseAtlas));
+        node->texture.reset(window()->createTextureFromImage(picture({isStretched ? *end() * 2 + 1 : width(), height()}, scale),
+            QQuickWindow::CreateTextureOptions(QQuickWindow::TextureHasAlphaChannel) | QQuickWindow::TextureCanUseAtlas));
         isStale_ = false;
     }
 
     node->resize(window(), isStretched ? 3 : 1);
+    const QMarginsF reach = this->reach();
     const QSizeF pixels = node->texture->textureSize();
     const auto show = [&](int piece, qreal from, qreal to, qreal left, qreal right) {
         node->pieces[piece]->setTexture(node->texture.get());

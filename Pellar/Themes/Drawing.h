@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QQuickItem>
 
 // One property of a drawing: a change of it draws anew.
@@ -47,5 +48,7 @@ protected:
     QSGNode *updatePaintNode(QSGNode *node, UpdatePaintNodeData *) override;
 
 private:
+    QImage picture(const QSizeF &size, qreal scale) const;
+
     bool isStale_ = true;
 };

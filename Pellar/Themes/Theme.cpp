@@ -49,9 +49,9 @@ const QList<Theme> &Theme::all()
 }
 // clang-format on
 
-const Theme &Theme::sky()
+const Theme &Theme::fallback()
 {
-    return all()[4];
+    return all()[4]; // Sky
 }
 
 const Theme &Theme::named(const QString &name)
@@ -75,6 +75,11 @@ const Theme &Theme::named(const QString &name)
         if (theme.name == current)
             return theme;
     return fallback();
+}
+
+QColor Theme::primary(double opacity) const
+{
+    return isLight ? black(opacity) : white(opacity);
 }
 
 QList<QColor> Theme::mesh(const Shade &middle) const

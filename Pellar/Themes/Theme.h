@@ -57,8 +57,7 @@ struct Theme {
     Q_PROPERTY(Ramp glass READ glass)
 public:
     static const QList<Theme> &all();
-    static const Theme &sky();
-    static const Theme &fallback() { return sky(); }
+    static const Theme &fallback();
     // The theme for a stored name, also one from an earlier version. An unknown name gives the fallback.
     static const Theme &named(const QString &name);
 
@@ -66,7 +65,7 @@ public:
     QColor secondary() const { return ink.colour(0.62); }
     QColor tertiary() const { return ink.colour(0.42); }
     // Black or white at an opacity, whichever the theme needs.
-    QColor primary(double opacity) const { return isLight ? QColor::fromRgbF(0, 0, 0, opacity) : QColor::fromRgbF(1, 1, 1, opacity); }
+    QColor primary(double opacity) const;
 
     // Nine colours for the background of a window: three rows of three.
     QList<QColor> shades() const { return mesh(glow); }

@@ -16,7 +16,7 @@ import Pellar.Themes
 //   Surroundings.boundWorkspace                                        the workspace that the window belongs to, if it does to one
 //
 // Controls come from Pellar.Kit: PushButton, PageButton, PanelIconButton, SquareButton, Press for a button of one's own, Field,
-// TextBox, Toggle, CheckBox, Chooser, PillSwitch, SubtabStrip, FormPanel, Popover, PopMenu, Question, SidebarList and its rows,
+// TextBox, Toggle, CheckBox, Chooser, PillSwitch, SubtabStrip, FormPanel, Trouble, Popover, PopMenu, Question, SidebarList and its rows,
 // SidebarSurface, CardSurface, ScrollArea. `make gallery` draws them all.
 //
 // Sizes are logical pixels, those of text whole ones. Never take a colour from the desktop's palette.

@@ -3,7 +3,6 @@
 #include "AIs/MyAIsParts.h"
 #include "PlayedVendor.h"
 #include "Providers/Local.h"
-#include "Providers/Providers.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

@@ -6,7 +6,7 @@
 static QStringList blocks(const QString &text)
 {
     Reply reply;
-    reply.set_theme(Theme::sky());
+    reply.set_theme(Theme::fallback());
     reply.set_text(text);
     QStringList all;
     for (const ReplyBlock &block : reply.blocks()->rows())
@@ -35,7 +35,7 @@ static QList<bool> hits(const DrawnText &text)
 TEST(Reply, NumbersHitsThroughAllBlocks)
 {
     Reply reply;
-    reply.set_theme(Theme::sky());
+    reply.set_theme(Theme::fallback());
     reply.set_text("a\n\n| a | b |\n|---|---|\n| c | aa |\n\n`a`");
     reply.set_finding("A");
     for (int active = -1; active < 5; ++active) {

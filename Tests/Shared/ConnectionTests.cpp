@@ -1,15 +1,8 @@
+#include "Platform/Files.h"
 #include "Shared/Connection.h"
 
-#include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
-
-static void write(const QString &file, const QByteArray &text)
-{
-    QFile there(file);
-    ASSERT_TRUE(there.open(QIODevice::WriteOnly));
-    there.write(text);
-}
 
 TEST(Connection, NeedsARouteOutOfTheOwnNetwork)
 {
@@ -18,12 +11,13 @@ TEST(Connection, NeedsARouteOutOfTheOwnNetwork)
     const QByteArray near = "Iface\tDestination\tGateway \tFlags\tRefCnt\tUse\tMetric\tMask\t\tMTU\tWindow\tIRTT\n"
                             "eth0\t0000FEA9\t00000000\t0001\t0\t0\t0\t0000FFFF\t0\t0\t0\n";
     const QByteArray everywhere(32, '0');
-    write(four, near);
-    write(six, everywhere + " 00 " + everywhere + " 00 " + everywhere + " ffffffff 00000001 00000000 00200200       lo\n");
+    Files::write(four, near);
+    Files::write(six, everywhere + " 00 " + everywhere + " 00 " + everywhere + " ffffffff 00000001 00000000 00200200       lo\n");
     EXPECT_FALSE(Connection::hasWayOut(folder.path()));
-    write(four, near + "eth0\t00000000\t010011AC\t0003\t0\t0\t0\t00000000\t0\t0\t0\n");
+    Files::write(four, near + "eth0\t00000000\t010011AC\t0003\t0\t0\t0\t00000000\t0\t0\t0\n");
     EXPECT_TRUE(Connection::hasWayOut(folder.path()));
-    write(four, near);
-    write(six, everywhere + " 00 " + everywhere + " 00 fe800000000000000000000000000001 00000064 00000001 00000000 00000003     eth0\n");
+    Files::write(four, near);
+    Files::write(
+        six, everywhere + " 00 " + everywhere + " 00 fe800000000000000000000000000001 00000064 00000001 00000000 00000003     eth0\n");
     EXPECT_TRUE(Connection::hasWayOut(folder.path()));
 }
