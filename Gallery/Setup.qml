@@ -1,12 +1,9 @@
 import QtQuick
 import Pellar.AIs
-import Pellar.Kit
 import Pellar.Themes
 
 // The way to a new user's AI. The program's main.cpp plays the provider and keeps a key for it.
 Item {
-    id: page
-
     width: 1900
     height: 1560
 

@@ -1,6 +1,5 @@
 import QtQuick
 import Pellar.Shared
-import Pellar.Themes
 
 // Asks where the AI comes from: "local" or "remote".
 Row {

@@ -42,7 +42,6 @@ Item {
                 line: Qt.rgba(1, 1, 1, 0.22)
             }
             Plate {
-                id: icon
                 x: 22
                 y: 10
                 width: 38

@@ -83,7 +83,6 @@ Item {
     Component {
         id: entering
         Column {
-            id: form
             spacing: 14
             Box {
                 width: parent.width

@@ -20,9 +20,9 @@ Rectangle {
         x: 9
         height: parent.height
         spacing: 6
-        Symbol {
+        FileSymbol {
             anchors.verticalCenter: parent.verticalCenter
-            name: chip.file.toLowerCase().endsWith(".pdf") ? "doc.richtext" : "photo"
+            file: chip.file
             size: 12
             color: Theme.accent
         }

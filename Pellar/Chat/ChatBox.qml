@@ -245,10 +245,11 @@ FocusScope {
                 T.ScrollBar.vertical: ScrollBar { }
 
                 FontMetrics { id: letters; font: area.font }
-                T.TextArea.flickable: DraftArea {
+                T.TextArea.flickable: WritingArea {
                     id: area
                     focus: true
                     placeholder: box.placeholder
+                    font.pixelSize: 15
                     Keys.onPressed: event => event.accepted = box.answer(event)
                     Component.onCompleted: cursorPosition = length
                 }
@@ -300,15 +301,6 @@ FocusScope {
             }
         }
 
-        Words {
-            id: trouble
-            x: 14
-            width: parent.width - 28
-            visible: text !== ""
-            text: attached.trouble
-            font.pixelSize: Theme.caption
-            color: Theme.secondary
-            wrapMode: Text.Wrap
-        }
+        Trouble { id: trouble; x: 14; width: parent.width - 28; text: attached.trouble }
     }
 }

@@ -1,4 +1,3 @@
-import QtQuick
 import Pellar.Chat
 
 // The files that were given to a chat.

@@ -1,5 +1,6 @@
 #include "Chat/ChatLibrary.h"
 
+#include "AIs/AppKeys.h"
 #include "Providers/Providers.h"
 
 static constexpr qsizetype pageSize = 40;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "AIs/AppKeys.h"
 #include "Platform/Errands.h"
 #include "Platform/Observed.h"
 #include "Records/Project.h"

@@ -1,4 +1,3 @@
-import QtQuick
 import Pellar.Chat
 
 // What was said in a chat, one short line for each.

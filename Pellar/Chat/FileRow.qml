@@ -30,10 +30,10 @@ Item {
         onClicked: line.clicked()
         contentItem: Item {
             implicitHeight: words.height
-            Symbol {
+            FileSymbol {
                 x: (22 - width) / 2
                 anchors.verticalCenter: parent.verticalCenter
-                name: line.row.path.toLowerCase().endsWith(".pdf") ? "doc.richtext" : "photo"
+                file: line.row.path
                 size: 16
                 color: Theme.accent
             }

@@ -150,6 +150,7 @@ QString BlockedModel::defaultAdvice() const
         ", when you'll be asked whether to switch back.";
 }
 
+// Unlike `Text::andList`, without a comma before the "and".
 static QString joinedByAnd(const QStringList &names)
 {
     return names.size() < 2 ? names.join("") : names.mid(0, names.size() - 1).join(", ") + " and " + names.last();

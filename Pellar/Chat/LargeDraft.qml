@@ -94,12 +94,13 @@ FocusScope {
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollBar { }
 
-        T.TextArea.flickable: DraftArea {
+        T.TextArea.flickable: WritingArea {
             id: area
             focus: true
             leftPadding: 5
             rightPadding: 5
             placeholder: large.placeholder
+            font.pixelSize: 15
             Keys.onPressed: event => event.accepted = large.answer(event)
 
             function copy() { draft.copy() }

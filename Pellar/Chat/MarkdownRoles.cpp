@@ -6,9 +6,13 @@
 // How far the bold words reach that a text begins with.
 static qsizetype boldStart(const StyledText &text)
 {
-    return text.runs.isEmpty() || !text.runs.first().style.isBold
-        ? 0
-        : std::find_if(text.runs.begin(), text.runs.end(), [](const StyledText::Run &run) { return !run.style.isBold; })[-1].end();
+    qsizetype end = 0;
+    for (const StyledText::Run &run : text.runs) {
+        if (!run.style.isBold)
+            break;
+        end = run.end();
+    }
+    return end;
 }
 
 qsizetype MarkdownBlock::lead() const

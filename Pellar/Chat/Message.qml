@@ -37,14 +37,13 @@ Rectangle {
                     height: 26
                     radius: 13
                     color: Theme.primary(0.1)
-                    Symbol { x: 10; anchors.verticalCenter: parent.verticalCenter; name: modelData.toLowerCase().endsWith(".pdf") ? "doc.richtext" : "photo"; size: 12 }
+                    FileSymbol { x: 10; anchors.verticalCenter: parent.verticalCenter; file: modelData; size: 12 }
                     Words { id: name; x: 29; width: parent.width - 39; anchors.verticalCenter: parent.verticalCenter; text: modelData.split("/").pop(); font.pixelSize: 12 }
                     Help { text: modelData }
                 }
             }
         }
         StyledWords {
-            id: words
             anchors.right: parent.right
             width: Math.min(implicitWidth, message.room - 32)
             visible: message.text !== ""

@@ -1,6 +1,7 @@
 #include "Chat/Reply.h"
 
 #include "Chat/ChatSearch.h"
+#include "Chat/Finding.h"
 
 #include <QFontMetricsF>
 #include <QGuiApplication>

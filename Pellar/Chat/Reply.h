@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Chat/Finding.h"
+#include "Chat/DrawnText.h"
 #include "Chat/Markdown.h"
 #include "Platform/Rows.h"
 #include "Themes/Drawing.h"

@@ -1,6 +1,5 @@
 import QtQuick
 import Pellar.Chat
-import Pellar.Kit
 import Pellar.Themes
 
 // A Markdown text, drawn block by block.

@@ -7,7 +7,7 @@
 
 enum Mark { Bold = 1, Italic = 2, Underlined = 4 };
 
-// One line without its list mark. A mark that is never closed is text.
+// One line without its list mark. A mark that is never closed is text, and the line is read again with that kind of mark `ignored`.
 static StyledText inlineText(const QString &line, int ignored = 0)
 {
     StyledText text;
@@ -46,7 +46,7 @@ static StyledText inlineText(const QString &line, int ignored = 0)
         }
     }
     if (open)
-        return inlineText(line, ignored | (open & -open));
+        return inlineText(line, ignored | (open & -open)); // the first kind that is still open
     flush();
     return text;
 }

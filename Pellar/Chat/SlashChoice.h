@@ -12,8 +12,8 @@ class SlashChoice : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QString text READ text WRITE setText)
-    Q_PROPERTY(
-        QJSValue commands READ commands WRITE setCommands) // gives all of them, and is asked each time a message comes to begin with "/"
+    // Gives all of them, and is asked each time a message comes to begin with "/".
+    Q_PROPERTY(QJSValue commands READ commands WRITE setCommands)
     Q_PROPERTY(QAbstractItemModel *items READ items CONSTANT)
     OBSERVED(int, count) // 0: nothing is shown
     OBSERVED(int, lit)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Names.h"
+#include "Platform/Record.h"
 #include "Records/Skill.h"
 
 // What can follow a "/" at the start of a message.

@@ -47,7 +47,7 @@ QPixmap FileDrags::picture(const QString &file, qreal scale)
         icon.paint(&painter, QRect(8, 5, 30, 30));
     } else { // a desktop without icons
         const QPainterPath symbol = Symbol::outline(QFileInfo(file).isDir() ? "folder" : "doc");
-        painter.fillPath(QTransform::fromTranslate(8, 5).scale(30 / 56.0, 30 / 56.0).map(symbol), theme.ink.colour());
+        painter.fillPath(QTransform::fromTranslate(8, 5).scale(30 / Symbol::square, 30 / Symbol::square).map(symbol), theme.ink.colour());
     }
     painter.setFont(font);
     painter.setPen(theme.ink.colour());

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Templates as T
-import Pellar.Themes
 
 // A button without a look of its own: it is what is put into `contentItem` and `background`. All buttons begin here.
 T.AbstractButton {

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Templates as T
-import Pellar.Themes
 
 // Several lines of text to fill in. It scrolls when they need more room than it has.
 FocusScope {
@@ -26,34 +25,18 @@ FocusScope {
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollBar { }
 
-        T.TextArea.flickable: T.TextArea {
+        T.TextArea.flickable: WritingArea {
             id: area
             focus: true
+            placeholder: box.placeholderText
             leftPadding: 8
             rightPadding: 10
             topPadding: 6
             bottomPadding: 6
-            wrapMode: TextEdit.Wrap
-            textFormat: TextEdit.PlainText
-            font { family: Qt.application.font.family; pixelSize: 13 }
-            color: Theme.ink
-            selectionColor: Qt.alpha(Theme.accent, 0.35)
-            selectedTextColor: Theme.ink
-            selectByMouse: true
-            Accessible.name: box.name || box.placeholderText
+            Accessible.name: box.name || placeholder
             Keys.onTabPressed: nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
             Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             onTextChanged: if (activeFocus) box.edited()
-
-            Words {
-                anchors { fill: parent; leftMargin: 8; rightMargin: 10; topMargin: 6 }
-                text: box.placeholderText
-                font: area.font
-                color: Theme.tertiary
-                wrapMode: Text.Wrap
-                visible: area.length === 0 && area.preeditText === ""
-            }
-            TextMenu { editor: area }
         }
     }
 }

@@ -4,8 +4,6 @@ import Pellar.Themes
 
 // The picture of whoever or whatever has this handle: a coloured tile with a mark on it.
 Plate {
-    id: picture
-
     required property string handle
     required property real side
     property var corner // undefined for a circle
@@ -17,7 +15,7 @@ Plate {
     radius: corner ?? side / 2
     fill: isGrey ? Theme.ramp(Qt.rgba(0.66, 0.66, 0.66, 1), Qt.rgba(0.36, 0.36, 0.36, 1)) : ProfileLook.fill(handle)
     isDiagonal: true
-    line: Theme.ramp(Qt.rgba(1, 1, 1, 0.25), Qt.rgba(1, 1, 1, 0.25))
+    line: Qt.rgba(1, 1, 1, 0.25)
     shadow: Qt.rgba(0, 0, 0, 0.22)
     shadowRadius: 0.07 * side
     shadowY: 0.03 * side

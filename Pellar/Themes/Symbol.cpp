@@ -9,7 +9,6 @@
 #include <QRegularExpression>
 #include <QTextLayout>
 
-static constexpr qreal square = 56;
 static constexpr qreal perTextSize = 1.3; // the square's side, for text of size 1
 
 static QString read(const QString &file)
@@ -34,7 +33,7 @@ static QPainterPath glyph(const QString &name)
 {
     static const int font = QFontDatabase::addApplicationFont(":/Pellar/Themes/Symbols/Framework7Icons-Regular.ttf");
     QFont face(QFontDatabase::applicationFontFamilies(font).value(0));
-    face.setPixelSize(square);
+    face.setPixelSize(Symbol::square);
     QTextLayout line(name, face);
     line.beginLayout();
     line.createLine();

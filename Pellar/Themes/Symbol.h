@@ -17,7 +17,8 @@ class Symbol : public Drawing {
 public:
     explicit Symbol(QQuickItem *parent = nullptr);
 
-    // Its outline in a square of 56 units; empty when no symbol has the name.
+    // Its outline in a square with this side; empty when no symbol has the name.
+    static constexpr qreal square = 56;
     static QPainterPath outline(const QString &name);
     static QStringList names();
 

@@ -1,5 +1,6 @@
 #include "Chat/ChatDrop.h"
 #include "Chat/SlashMenu.h"
+#include "Platform/Files.h"
 #include "Screen.h"
 
 #include <QQmlContext>
@@ -9,10 +10,8 @@
 
 static QString fileAt(const QTemporaryDir &folder, const QString &name)
 {
-    QFile file(folder.filePath(name));
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write("some");
-    return file.fileName();
+    Files::write(folder.filePath(name), "some");
+    return folder.filePath(name);
 }
 
 struct ChatBox {

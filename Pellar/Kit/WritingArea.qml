@@ -1,9 +1,8 @@
 import QtQuick
 import QtQuick.Templates as T
-import Pellar.Kit
 import Pellar.Themes
 
-// The text of a message that is being written.
+// Several lines that are being written. Whatever it stands in lets it scroll.
 T.TextArea {
     id: area
 
@@ -11,7 +10,7 @@ T.TextArea {
 
     wrapMode: TextEdit.Wrap
     textFormat: TextEdit.PlainText
-    font { family: Qt.application.font.family; pixelSize: 15 }
+    font { family: Qt.application.font.family; pixelSize: 13 }
     color: Theme.ink
     selectionColor: Qt.alpha(Theme.accent, 0.35)
     selectedTextColor: Theme.ink
@@ -20,10 +19,12 @@ T.TextArea {
 
     Words {
         x: area.leftPadding
+        y: area.topPadding
         width: parent.width - area.leftPadding - area.rightPadding
         text: area.placeholder
         font: area.font
         color: Theme.tertiary
+        wrapMode: Text.Wrap
         visible: area.length === 0 && area.preeditText === ""
     }
     TextMenu { editor: area }
