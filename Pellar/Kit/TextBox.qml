@@ -10,7 +10,6 @@ FocusScope {
     property alias readOnly: area.readOnly
     property string placeholderText
     property string name // what a screen reader says; without one, the placeholder
-    readonly property alias area: area
 
     signal edited()
 
