@@ -26,6 +26,11 @@ TEST(Keys, AreKeptInTheKeyringWhereOtherProgramsFindThem)
     EXPECT_EQ(Keyring::lookUp("test.older", "all-keys"), R"({"google":"old","openai":"older"})");
     EXPECT_EQ(Keyring::lookUp("test.older", "Google"), "");
 
+    Keyring::store("test.odd", "all-keys", R"({"google":"old","openai":["new"]})");
+    EXPECT_EQ(failure([&] { KeychainKeys("test.odd").set("new", "google"); }),
+        "The keyring didn't give the keys: what it holds isn't a list of keys.");
+    EXPECT_EQ(Keyring::lookUp("test.odd", "all-keys"), R"({"google":"old","openai":["new"]})");
+
     // Locked, with nobody there to open it: that isn't the same as having no keys.
     Keyring::lock();
     EXPECT_EQ(failure([&] { keys.set("new", "google"); }), "The keyring didn't give the keys: it's locked.");

@@ -127,7 +127,12 @@ static Table read(const QString &service)
 {
     const QMap<QString, Item> items = itemsOf(service);
     const Item all = items.value(allKeys);
-    return all ? JsonObject::table(JsonText::read(contentsOf(all)).value_or(Json())).value_or(Table()) : moved(items, service);
+    if (!all)
+        return moved(items, service);
+    const std::optional<Table> keys = JsonObject::table(JsonText::read(contentsOf(all)).value_or(Json()));
+    if (!keys) // as an empty table it would be overwritten with the next key
+        throw Failure("The " KEY_KEEPER " didn't give the keys: what it holds isn't a list of keys.");
+    return *keys;
 }
 
 // The keyring is asked once for each service; what others change there later isn't seen.
