@@ -16,7 +16,7 @@ static std::unique_ptr<ProviderConversation> conversation()
 static void aRoundOfTheLoop(benchmark::State &state)
 {
     for (auto _ : state)
-        AgentLoop::run(prompt, {}, *conversation(), {}, 50, "turn", {}, [](const AgentEvent &) {});
+        AgentLoop::run({.prompt = prompt}, *conversation(), {}, [](const AgentEvent &) {});
 }
 BENCHMARK(aRoundOfTheLoop)->MinWarmUpTime(0.3)->UseRealTime()->Unit(benchmark::kMillisecond);
 

@@ -1,6 +1,6 @@
 #include "Permissions/HomeGround.h"
 #include "Platform/Files.h"
-#include "Platform/ShellSyntax.h"
+#include "Tools/PlayedTool.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -24,17 +24,7 @@ protected:
     }
 
     QString at(const char *path) const { return folder_ + '/' + path; }
-    PermissionRequest request(const QString &line) const
-    {
-        PermissionRequest request{.tool = "Terminal", .subject = line, .matching = PermissionRequest::Matching::Command};
-        if (const auto commands = ShellSyntax::commands(line)) {
-            request.actions.emplace();
-            for (const ShellCommand &command : *commands)
-                request.actions->append({command.text, command.writesToFile});
-        }
-        return request;
-    }
-    bool keeps(const QString &line) const { return ground.keeps(request(line), at("own/made")); }
+    bool keeps(const QString &line) const { return ground.keeps(*PlayedTool::forCommand(line), at("own/made")); }
 
     HomeGround ground;
 
@@ -102,5 +92,5 @@ TEST_F(HomeGroundTest, KnowsTheAgentsOwnDeletes)
         {"HOME=/; rm -r ~/build", {}},
     };
     for (const auto &[line, own] : cases)
-        EXPECT_EQ(ground.ownDeletes(request(line), at("own/made")), own) << qPrintable(line);
+        EXPECT_EQ(ground.ownDeletes(*PlayedTool::forCommand(line), at("own/made")), own) << qPrintable(line);
 }

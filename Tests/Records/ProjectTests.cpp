@@ -1,5 +1,4 @@
 #include "Failing.h"
-#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Providers/Local.h"
 #include "Records/ProjectMembership.h"

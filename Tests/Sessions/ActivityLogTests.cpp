@@ -1,7 +1,6 @@
 #include "Platform/Files.h"
 #include "Sessions/ActivityLog.h"
 
-#include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 

@@ -70,7 +70,7 @@ protected:
 
     AgentLoop::Outcome turn(ProviderConversation &conversation, int maxRounds = 50)
     {
-        return AgentLoop::run("Hello", {}, conversation, context, maxRounds, "turn", Local::placeholder(), onEvent);
+        return AgentLoop::run({.prompt = "Hello", .maxRounds = maxRounds, .model = Local::placeholder()}, conversation, context, onEvent);
     }
     QString results(const QString &tools, std::chrono::seconds straggle)
     {
@@ -81,7 +81,15 @@ protected:
     ToolContext context;
     PlayedTool::Run ran = [](const QString &, const ToolContext &) { return ToolOutput{.text = "done"}; };
 
+    void waitFor(const QString &event)
+    {
+        std::unique_lock lock(mutex);
+        waitUntil(
+            lock, changed, [&] { return events.contains(event); }, BootClock::now() + std::chrono::seconds(20));
+    }
+
     std::mutex mutex; // events come on any thread
+    std::condition_variable_any changed;
     QStringList events; // "+Look 0" for a call, "-Look 0" for its result
     const OnEvent onEvent = [this](const AgentEvent &event) {
         const std::lock_guard lock(mutex);
@@ -91,6 +99,7 @@ protected:
             events.append('-' + result->name + ' ' + result->input);
         else if (const auto *notice = std::get_if<AgentEvent::Notice>(&event.what))
             events.append(notice->text);
+        changed.notify_all();
     };
 };
 
@@ -98,9 +107,9 @@ protected:
 
 TEST_F(Loop, AnswersEveryCallInOrderWhateverBecomesOfIt)
 {
-    ran = [](const QString &input, const ToolContext &) {
-        if (input == "0")
-            QTest::qSleep(20);
+    ran = [this](const QString &input, const ToolContext &) {
+        if (input == "0") // it comes back after the one beside it
+            waitFor("-Look 1");
         if (input == "2")
             throw Failure("It broke.");
         return ToolOutput{.text = "done"};
@@ -175,7 +184,7 @@ TEST_F(Loop, GivesUpOnASlowLookupUnlessTheUserWasAsked)
 TEST_F(Loop, TalksWithThePlaceholder)
 {
     const auto conversation = Local().conversation({}, Local::placeholder(), Tools::definitions(), {});
-    const AgentLoop::Outcome outcome = AgentLoop::run("read a.txt", {}, *conversation, context, 50, "turn", Local::placeholder(), onEvent);
+    const AgentLoop::Outcome outcome = AgentLoop::run({.prompt = "read a.txt"}, *conversation, context, onEvent);
     EXPECT_EQ(outcome.reply.text, "The tool answered: done");
     EXPECT_EQ(events.join(", "), R"(+Read {"path":"a.txt"}, -Read {"path":"a.txt"})");
 }

@@ -1,5 +1,5 @@
+#include "FolderTest.h"
 #include "Knowledge/KnowledgeAccess.h"
-#include "Platform/Files.h"
 #include "Providers/Local.h"
 #include "Records/Person.h"
 #include "Records/ProjectMembership.h"
@@ -8,11 +8,9 @@
 #include "Sessions/Instructions.h"
 
 #include <QRegularExpression>
-#include <QTemporaryDir>
-#include <gtest/gtest.h>
 
 // A workspace with two agents, a person and a team, who all work on one project.
-class InstructionsTest : public testing::Test {
+class InstructionsTest : public FolderTest {
 protected:
     InstructionsTest()
     {
@@ -45,14 +43,6 @@ protected:
         return headings.mid(headings.indexOf("# How you talk") + 1);
     }
 
-    void write(const QString &name, const QByteArray &text)
-    {
-        const QString file = folder.filePath(name);
-        Files::makeFolder(file.section('/', 0, -2));
-        Files::write(file, text);
-    }
-
-    QTemporaryDir folder;
     Workspace place;
     Agent ada, bo;
     Team team;

@@ -96,7 +96,7 @@ TEST_F(SavedSessions, AreReadForgivinglyUnlessTheHeartIsMissing)
         EXPECT_THROW(SavedSession::read(store.file("b")), NotASavedSession) << refused.constData();
     }
     EXPECT_EQ(ids(store.list()), QStringList{"a"});
-    for (const QString &id : {"", "..", "../sessions/a"})
+    for (const QString id : {"", "..", "../sessions/a"})
         EXPECT_THROW(store.remove(id), NotASavedSession);
 }
 

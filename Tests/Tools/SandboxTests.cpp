@@ -64,6 +64,7 @@ protected:
     {
         if (run("true", false).code != 0)
             GTEST_SKIP() << "This system lets nobody make a sandbox.";
+        before = run("true", true);
     }
 
     bool runsUnasked(const QString &line) const { return Tools::run({"", "terminal", line}, context).succeeded; }
@@ -132,7 +133,6 @@ protected:
     bool staysHome(const QString &line) const
     {
         static const QRegularExpression changing("\\b(date|stat|du)\\b|-\\w*[ils]"); // they print times or the like
-        static const End before = run("true", true);
         QList<End> withAll;
         for (int attempt = 0; attempt < 5; ++attempt) { // commands side by side may end in more than one way
             withAll += run(line, true);
@@ -152,6 +152,7 @@ protected:
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path()), session = data + "/files/work",
                   project = home + "/project", outside = home + "/outside";
     ToolContext context;
+    End before; // what is there before a line runs
 };
 
 TEST_F(Sandbox, KnowsWhatLeavesTheGround)

@@ -3,6 +3,7 @@
 #include "Providers/AddedModels.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
+#include "Records/RecordFile.h"
 #include "Sessions/OutsideHooks.h"
 #include "Tools/TaskTools.h"
 
@@ -31,9 +32,7 @@ const ToolDefinition &CreateAgentTool::definition() const
 
 static QString handleIn(const Json &fields)
 {
-    QString handle = TaskTools::text(fields, "handle").toLower();
-    while (handle.startsWith('@'))
-        handle.remove(0, 1);
+    const QString handle = RecordFile::handleIn(TaskTools::text(fields, "handle"));
     return handle.isEmpty() ? Agents::handle(TaskTools::text(fields, "name")) : handle;
 }
 

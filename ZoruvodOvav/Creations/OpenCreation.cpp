@@ -4,7 +4,6 @@
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/MainThread.h"
-#include "Platform/Text.h"
 
 #include <QDesktopServices>
 #include <QUrl>

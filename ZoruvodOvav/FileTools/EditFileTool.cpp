@@ -129,12 +129,7 @@ std::optional<PermissionRequest> EditFileTool::permissionRequest(const QString &
 {
     const Edit edit = edited(input, context);
     FileTool::leaveBundlesAlone(edit.path);
-    return PermissionRequest{.tool = "Edit",
-        .subject = edit.path,
-        .actions = {{{edit.path}}},
-        .question = "Make this edit?",
-        .preview = Diff::text(edit.before, edit.after, 2, 80),
-        .matching = PermissionRequest::Matching::Path};
+    return FileTool::request("Edit", edit.path, "Make this edit?", Diff::text(edit.before, edit.after, 2, 80));
 }
 
 ToolOutput EditFileTool::run(const QString &input, const ToolContext &context) const

@@ -18,12 +18,7 @@ FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolCo
 
 PermissionRequest FileSearchTools::permission(const QString &input, const ToolContext &context)
 {
-    const QString path = place(input, context).path;
-    return {.tool = "Read",
-        .subject = path,
-        .actions = {{{path}}},
-        .question = "Look through this folder?",
-        .matching = PermissionRequest::Matching::Path};
+    return FileTool::request("Read", place(input, context).path, "Look through this folder?");
 }
 
 QString FileSearchTools::shown(const QString &folder)

@@ -4,7 +4,6 @@
 #include "Formats/FileSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
-#include "Platform/Wording.h"
 
 const ToolDefinition &FindFilesTool::definition() const
 {

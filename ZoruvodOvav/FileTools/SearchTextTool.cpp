@@ -3,7 +3,6 @@
 #include "FileTools/FileSearchTools.h"
 #include "Formats/FileSearch.h"
 #include "Platform/Text.h"
-#include "Platform/Wording.h"
 
 #include <QFileInfo>
 

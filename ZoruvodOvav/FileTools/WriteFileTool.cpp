@@ -29,12 +29,8 @@ std::optional<PermissionRequest> WriteFileTool::permissionRequest(const QString 
     const QString path = FileTool::path(input, context);
     FileTool::leaveBundlesAlone(path);
     const std::optional<QString> before = FileTool::text(path);
-    return PermissionRequest{.tool = "Edit",
-        .subject = path,
-        .actions = {{{path}}},
-        .question = before ? "Replace everything in this file?" : "Create this file?",
-        .preview = Diff::text(before.value_or(""), contentOf(input), 2, 80),
-        .matching = PermissionRequest::Matching::Path};
+    return FileTool::request("Edit", path, before ? "Replace everything in this file?" : "Create this file?",
+        Diff::text(before.value_or(""), contentOf(input), 2, 80));
 }
 
 ToolOutput WriteFileTool::run(const QString &input, const ToolContext &context) const

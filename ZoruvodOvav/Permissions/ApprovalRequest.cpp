@@ -29,8 +29,7 @@ QStringList SessionRules::rules() const
 void SessionRules::add(const QStringList &rules)
 {
     const std::lock_guard lock(mutex_);
-    const QStringList before = rules_;
     for (const QString &rule : rules)
-        if (!before.contains(rule))
+        if (!rules_.contains(rule))
             rules_.append(rule);
 }

@@ -7,7 +7,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QRegularExpression>
 
 const QStringList &PermissionSettings::rules(List list) const

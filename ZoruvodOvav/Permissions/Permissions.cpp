@@ -257,9 +257,8 @@ bool Permissions::isUserOnly(const PermissionRequest &request, const QString &fo
 
 static void addMissing(QStringList &list, const QStringList &rules)
 {
-    const QStringList before = list;
     for (const QString &rule : rules)
-        if (!before.contains(rule))
+        if (!list.contains(rule))
             list.append(rule);
 }
 

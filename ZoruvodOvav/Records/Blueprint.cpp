@@ -1,6 +1,5 @@
 #include "Records/Blueprint.h"
 
-#include "Formats/PathPattern.h"
 #include "Platform/ThisProgram.h"
 #include "Records/Agent.h"
 #include "Records/RecordFile.h"
@@ -136,21 +135,7 @@ Blueprints::Folders Blueprints::folders()
 BlueprintCatalog Blueprints::discover(const Folders &folders)
 {
     BlueprintCatalog catalog;
-    for (const auto &[source, folder] : folders) {
-        for (const QString &path : RecordFile::folders(folder, "BLUEPRINT.md")) {
-            try {
-                const Blueprint blueprint = read(path, source);
-                const auto first = std::ranges::find(catalog.blueprints, blueprint.name, &Blueprint::name);
-                if (first == catalog.blueprints.end())
-                    catalog.blueprints.append(blueprint);
-                else
-                    catalog.problems.append(blueprint.name + " in " + PathPattern::abbreviated(path) + " is hidden by the one in " +
-                        PathPattern::abbreviated(first->folder) + '.');
-            } catch (const Failure &problem) {
-                catalog.problems.append(problem.message());
-            }
-        }
-    }
+    catalog.blueprints = RecordFile::all(folders, "BLUEPRINT.md", read, catalog.problems);
     return catalog;
 }
 

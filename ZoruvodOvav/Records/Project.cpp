@@ -12,8 +12,7 @@
 
 bool Project::keepsItsFiles() const
 {
-    const QString own = PathPattern::resolved(ownFolder(), QDir::homePath());
-    return (PathPattern::resolved(folder, QDir::homePath()) + '/').startsWith(own + '/');
+    return Files::isAtOrIn(PathPattern::resolved(folder, QDir::homePath()), PathPattern::resolved(ownFolder(), QDir::homePath()));
 }
 
 QString Projects::folder()

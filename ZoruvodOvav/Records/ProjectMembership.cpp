@@ -188,11 +188,9 @@ void Projects::remove(const Project &project, const QString &agents, bool trashe
         Agents::remove(agent, trashes, events);
     for (const Agent &agent : ownAgents(project, agents))
         Agents::setProjects(without(agent.projects, project), agent);
-    for (const Team &team : ownTeams(project, agents)) {
-        if (team.projects.size() == 1)
-            Teams::remove(team, trashes);
-        else
-            Teams::setProjects(without(team.projects, project), team);
-    }
+    for (const Team &team : teamsDeleted(project, agents))
+        Teams::remove(team, trashes);
+    for (const Team &team : ownTeams(project, agents))
+        Teams::setProjects(without(team.projects, project), team);
     Discard::item(project.ownFolder(), trashes);
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "Formats/Frontmatter.h"
+#include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 
 #include <QFileInfo>
+#include <algorithm>
 
 // What all kinds of records have in common: each is a folder, named by its handle, with one Markdown file that begins with its
 // settings.
@@ -37,6 +39,28 @@ QList<Record> all(const QString &folder, const QString &file, Record read(const 
             records.append(read(path));
         } catch (const Failure &problem) {
             problems.append(problem.message());
+        }
+    }
+    return records;
+}
+
+// All records of several folders, by name. Those of an earlier folder hide those of a later one, which adds a sentence too.
+template <class Record, class Source>
+QList<Record> all(
+    const QList<std::pair<Source, QString>> &places, const QString &file, Record read(const QString &, Source), QStringList &problems)
+{
+    QList<Record> records;
+    for (const auto &[source, place] : places) {
+        for (const QString &path : folders(place, file)) {
+            try {
+                const Record record = read(path, source);
+                if (const auto first = std::ranges::find(records, record.name, &Record::name); first != records.end())
+                    throw Failure(record.name + " in " + PathPattern::abbreviated(path) + " is hidden by the one in " +
+                        PathPattern::abbreviated(first->folder) + '.');
+                records.append(record);
+            } catch (const Failure &problem) {
+                problems.append(problem.message());
+            }
         }
     }
     return records;

@@ -1,9 +1,11 @@
 #include "Records/Skills.h"
 
 #include "Formats/PathPattern.h"
+#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
+#include "Records/RecordFile.h"
 #include "Records/Workspace.h"
 
 #include <QDir>
@@ -17,18 +19,18 @@ static bool isWellFormed(const QString &name)
         std::ranges::all_of(name.toUcs4(), fits);
 }
 
-std::variant<Skill, Skills::Problem> Skills::read(const QString &folder, Skill::Source source)
+Skill Skills::read(const QString &folder, Skill::Source source)
 {
     const QString file = PathPattern::abbreviated(folder) + "/SKILL.md";
     const std::optional<QString> text = Files::textIfReadable(folder + "/SKILL.md");
     if (!text)
-        return Problem{file + " can't be read."};
+        throw Failure(file + " can't be read.");
     const std::optional<Frontmatter> block = Frontmatter::read(*text);
     if (!block)
-        return Problem{file + " has no frontmatter (the --- block with name and description)."};
+        throw Failure(file + " has no frontmatter (the --- block with name and description).");
     const QString description = block->text("description").trimmed();
     if (description.isEmpty())
-        return Problem{file + " has no description."};
+        throw Failure(file + " has no description.");
 
     QStringList warnings;
     const QString folderName = folder.section('/', -1);
@@ -44,7 +46,7 @@ std::variant<Skill, Skills::Problem> Skills::read(const QString &folder, Skill::
     if (Text::isLongerThan(description, 1024))
         warnings.append("Its description is longer than 1,024 characters.");
     const AllowedTools tools = allowRules(block->fields.value("allowed-tools"));
-    return Skill{.name = name,
+    return {.name = name,
         .description = description,
         .source = source,
         .folder = folder,
@@ -64,27 +66,7 @@ Skills::Folders Skills::folders()
 SkillCatalog Skills::discover(const Folders &folders)
 {
     SkillCatalog catalog;
-    for (const auto &[source, folder] : folders) {
-        QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot, QDir::NoSort);
-        std::ranges::sort(names);
-        for (const QString &name : names) {
-            const QString path = folder + '/' + name;
-            if (!QFileInfo::exists(path + "/SKILL.md"))
-                continue;
-            const std::variant<Skill, Problem> read = Skills::read(path, source);
-            if (const auto *problem = std::get_if<Problem>(&read)) {
-                catalog.problems.append(problem->message);
-                continue;
-            }
-            const Skill &skill = std::get<Skill>(read);
-            const auto first = std::ranges::find(catalog.skills, skill.name, &Skill::name);
-            if (first == catalog.skills.end())
-                catalog.skills.append(skill);
-            else
-                catalog.problems.append(skill.name + " in " + PathPattern::abbreviated(path) + " is hidden by the one in " +
-                    PathPattern::abbreviated(first->folder) + ".");
-        }
-    }
+    catalog.skills = RecordFile::all(folders, "SKILL.md", read, catalog.problems);
     return catalog;
 }
 
@@ -133,7 +115,8 @@ Skills::AllowedTools Skills::allowRules(const Frontmatter::Value &value)
             tools.rules.append(label);
             continue;
         }
-        QString argument = entry.mid(bracket + 1).chopped(entry.endsWith('(') && bracket == entry.size() - 1 ? 0 : 1);
+        QString argument = entry.mid(bracket + 1);
+        argument.chop(1); // the closing bracket
         if (label == "Terminal" && argument.endsWith(":*"))
             argument = argument.chopped(2) + " *";
         tools.rules.append(label + '(' + argument + ')');

@@ -10,17 +10,12 @@ struct SkillCatalog {
 
 namespace Skills {
 
-// Why a record couldn't be read. Other kinds of records use it too.
-struct Problem {
-    QString message;
-    bool operator==(const Problem &) const = default;
-};
-
-std::variant<Skill, Problem> read(const QString &folder, Skill::Source source);
-
 using Folders = QList<std::pair<Skill::Source, QString>>;
-Folders folders();
+Folders folders(); // the user's own, then those that come with the program
 SkillCatalog discover(const Folders &folders = Skills::folders());
+
+// One skill's folder. Fails with the sentence that `problems` would have.
+Skill read(const QString &folder, Skill::Source source);
 
 // The entries of a setting, cut at spaces and commas outside of brackets.
 QStringList entries(const Frontmatter::Value &value);

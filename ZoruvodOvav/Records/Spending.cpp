@@ -23,10 +23,9 @@ struct Kept {
 static Amounts amounts(const Json &file, const char *name)
 {
     Amounts amounts;
-    if (const Json *object = JsonObject::member(file, name); object && object->is_object())
-        for (const auto &[key, value] : object->items())
-            if (value.is_number())
-                amounts[QString::fromStdString(key)] = value.get<double>();
+    for (const auto &[key, value] : JsonObject::object(file, name).items())
+        if (value.is_number())
+            amounts[QString::fromStdString(key)] = value.get<double>();
     return amounts;
 }
 
@@ -93,5 +92,6 @@ void Spending::add(double cost, const QString &key, const QString &kind, const Q
     try {
         Files::write(file, "{\n  \"limits\": {\n" + text(kept->limits) + "\n  },\n  \"spent\": {\n" + text(kept->spent) + "\n  }\n}\n");
     } catch (const Failure &) {
+        // What was paid for must not be lost because its cost can't be noted.
     }
 }

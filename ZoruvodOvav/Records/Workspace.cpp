@@ -179,16 +179,11 @@ void Workspaces::remove(const Workspace &workspace, const QString &data)
     open(read(data, defaultHandle), true, data);
 }
 
-static bool isAtOrIn(const QString &path, const QString &folder)
-{
-    return path == folder || path.startsWith(folder + '/');
-}
-
 bool WorkspaceFence::keepsOut(const QString &path) const
 {
-    if (!isAtOrIn(path, root))
+    if (!Files::isAtOrIn(path, root))
         return false;
-    return root == own ? isAtOrIn(path, folderOfOthers(root)) : !isAtOrIn(path, own);
+    return root == own ? Files::isAtOrIn(path, folderOfOthers(root)) : !Files::isAtOrIn(path, own);
 }
 
 bool WorkspaceFence::isNamed(const QString &command) const

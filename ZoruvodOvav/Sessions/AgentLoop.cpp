@@ -6,11 +6,15 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
 // What people see of a call.
 struct ShownCall {
     QString name;
     QString input;
 };
+
+}
 
 static ShownCall shown(const ToolCall &call)
 {
@@ -156,24 +160,26 @@ QList<ToolResult> AgentLoop::results(
 
 namespace {
 
-class Turn {
+class Rounds {
 public:
-    Turn(ProviderConversation &conversation, const ToolContext &context, const QString &kind, const std::optional<Model> &model,
-        const OnEvent &onEvent) :
-        conversation_(conversation),
-        context_(context), kind_(kind), model_(model ? model : context.model), onEvent_(onEvent)
+    Rounds(const AgentLoop::Turn &turn, ProviderConversation &conversation, const ToolContext &context, const OnEvent &onEvent) :
+        turn_(turn), conversation_(conversation), context_(context), onEvent_(onEvent)
     {
         context_.report = onEvent;
     }
-    ~Turn() { noteUsage(); }
-
-    AgentLoop::Outcome run(const QString &prompt, const QList<Attachment> &attachments, int maxRounds)
+    ~Rounds()
     {
-        take(conversation_.send(prompt, attachments, relay_));
+        if (const std::optional<Model> &model = turn_.model ? turn_.model : context_.model)
+            AgentLoop::noteUsage(outcome_.usage, turn_.kind, *model, context_);
+    }
+
+    AgentLoop::Outcome run()
+    {
+        take(conversation_.send(turn_.prompt, turn_.attachments, relay_));
         const ProviderReply &reply = outcome_.reply;
         for (int round = 0; reply.http.isSuccess() && !reply.toolCalls.isEmpty(); ++round) {
-            if (round >= maxRounds) {
-                endAtLimit(maxRounds);
+            if (round >= turn_.maxRounds) {
+                endAtLimit();
                 break;
             }
             const QList<ToolResult> results = AgentLoop::results(reply.toolCalls, context_, 5s, Tools::run, onEvent_);
@@ -196,9 +202,9 @@ private:
     }
 
     // The calls get their results all the same, or the vendor would refuse the conversation from then on.
-    void endAtLimit(int maxRounds)
+    void endAtLimit()
     {
-        const QString limit = QString::number(maxRounds);
+        const QString limit = QString::number(turn_.maxRounds);
         onEvent_({AgentEvent::Notice{
             "This turn reached its limit of " + limit + " rounds of tool calls, so it stops here; say “continue” to carry on."}});
         QList<ToolResult> results;
@@ -233,25 +239,9 @@ private:
         onEvent_(std::visit(event, update.what));
     }
 
-    void noteUsage() const
-    {
-        const Usage &usage = outcome_.usage;
-        if (!model_ || !context_.usage || (usage.input == 0 && usage.output == 0))
-            return;
-        context_.usage->add({.at = QDateTime::currentDateTimeUtc(),
-            .kind = kind_,
-            .model = model_->reference(),
-            .session = context_.session,
-            .agent = context_.agent.handle,
-            .project = context_.project ? context_.project->handle : QString(),
-            .usage = usage,
-            .cost = Prices::cost(usage, *model_)});
-    }
-
+    const AgentLoop::Turn &turn_;
     ProviderConversation &conversation_;
     ToolContext context_;
-    const QString kind_;
-    const std::optional<Model> model_;
     const OnEvent &onEvent_;
     const OnUpdate relay_ = [this](const ProviderUpdate &update) { relay(update); };
     AgentLoop::Outcome outcome_;
@@ -259,8 +249,21 @@ private:
 
 }
 
-AgentLoop::Outcome AgentLoop::run(const QString &prompt, const QList<Attachment> &attachments, ProviderConversation &conversation,
-    const ToolContext &context, int maxRounds, const QString &kind, const std::optional<Model> &model, const OnEvent &onEvent)
+void AgentLoop::noteUsage(const Usage &usage, const QString &kind, const Model &model, const ToolContext &context)
 {
-    return Turn(conversation, context, kind, model, onEvent).run(prompt, attachments, maxRounds);
+    if (!context.usage || (usage.input == 0 && usage.output == 0))
+        return;
+    context.usage->add({.at = QDateTime::currentDateTimeUtc(),
+        .kind = kind,
+        .model = model.reference(),
+        .session = context.session,
+        .agent = context.agent.handle,
+        .project = context.project ? context.project->handle : QString(),
+        .usage = usage,
+        .cost = Prices::cost(usage, model)});
+}
+
+AgentLoop::Outcome AgentLoop::run(const Turn &turn, ProviderConversation &conversation, const ToolContext &context, const OnEvent &onEvent)
+{
+    return Rounds(turn, conversation, context, onEvent).run();
 }

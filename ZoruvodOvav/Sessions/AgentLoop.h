@@ -7,17 +7,26 @@
 // calls no tool.
 namespace AgentLoop {
 
+struct Turn {
+    QString prompt{};
+    QList<Attachment> attachments{};
+    int maxRounds = 50; // of tool calls
+    QString kind = "turn"; // what the usage log calls it
+    std::optional<Model> model{}; // that answers; absent: the context's
+};
+
 struct Outcome {
     ProviderReply reply; // the last one; a failed reply ends the turn too
     Usage usage; // of all replies
     QList<Source> sources;
 };
 
-// At most `maxRounds` rounds of tool calls are run. What the turn cost is noted in the usage log as `kind`, however the turn ends, for
-// `model` or else the context's. Blocks; ends with `Cancelled` when its work is stopped, and with what a send fails with. `onEvent` may
-// be called on any thread, several at once.
-Outcome run(const QString &prompt, const QList<Attachment> &attachments, ProviderConversation &conversation, const ToolContext &context,
-    int maxRounds, const QString &kind, const std::optional<Model> &model, const OnEvent &onEvent);
+// What the turn cost is noted in the usage log, however it ends. Blocks; ends with `Cancelled` when its work is stopped, and with what a
+// send fails with. `onEvent` may be called on any thread, several at once.
+Outcome run(const Turn &turn, ProviderConversation &conversation, const ToolContext &context, const OnEvent &onEvent);
+
+// Adds what a model was paid for to the session's usage log, if it has one.
+void noteUsage(const Usage &usage, const QString &kind, const Model &model, const ToolContext &context);
 
 // One result for each call of a reply, in the calls' order, whatever happens. Look-ups that stand next to each other run together; once
 // more than half of them are back, the others are given up on after the time of `straggle`, unless one of them had to ask the user.

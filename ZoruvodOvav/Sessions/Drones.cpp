@@ -9,7 +9,6 @@
 #include "Sessions/Instructions.h"
 
 static constexpr int mostAtOnce = 5;
-static constexpr int roundLimit = 10;
 
 static std::optional<Model> modelFor(const ToolContext &context)
 {
@@ -86,7 +85,8 @@ static QString run(const QString &task, const Equipment &with, const OnEvent &on
 {
     const std::unique_ptr<ProviderConversation> conversation =
         with.provider.conversation(with.key, with.model, with.tools, with.instructions);
-    const ProviderReply reply = AgentLoop::run(task, {}, *conversation, with.context, roundLimit, "drone", with.model, onEvent).reply;
+    const ProviderReply reply =
+        AgentLoop::run({.prompt = task, .maxRounds = 10, .kind = "drone", .model = with.model}, *conversation, with.context, onEvent).reply;
     if (!reply.http.isSuccess())
         throw Failure("its request failed (HTTP " + QString::number(reply.http.status) + ").");
     if (!reply.toolCalls.isEmpty())

@@ -1,5 +1,4 @@
 #include "Platform/Text.h"
-#include "Providers/Prices.h"
 #include "Records/Skills.h"
 #include "Sessions/ActivityLog.h"
 #include "Sessions/AgentLoop.h"
@@ -7,8 +6,6 @@
 #include "Sessions/ToolSteps.h"
 #include "Tools/Hooks.h"
 #include "Tools/Tools.h"
-
-static constexpr int roundLimit = 50;
 
 static const QString summaryRequest =
     "Summarize our conversation so far. The summary will replace the conversation to make room, and we'll carry on from it, so include "
@@ -30,6 +27,8 @@ static const QString memoryRequest =
     "memory folder, a dated line for each piece of work finished or decision made since its last line. Then reply with one short line "
     "saying what you saved, or \"Nothing to save.\"";
 
+namespace {
+
 // Takes back what a pass added to the conversation, unless it is kept.
 class Rewinding {
 public:
@@ -45,6 +44,8 @@ private:
     ProviderConversation &conversation_;
     const qsizetype count_;
 };
+
+}
 
 // What a conversation takes up before anybody has said a word.
 static qint64 baseTokens(const QString &instructions)
@@ -89,6 +90,7 @@ void Session::runBeforeSummary(const QString &name, const ToolContext &context)
     try {
         content = skill ? Skills::content(*skill) : QString();
     } catch (const Failure &) {
+        // Its folder is gone, and so is the skill.
     }
     if (content.isEmpty())
         return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
@@ -98,12 +100,12 @@ void Session::runBeforeSummary(const QString &name, const ToolContext &context)
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     Rewinding pass(*conversation);
     try {
-        const ProviderReply reply = AgentLoop::run("(A hook loaded the " + name +
-                " skill before this conversation is summarized to make room; its instructions follow.)\n" + content,
-            {}, *conversation, context, roundLimit, "turn", {}, context.report)
-                                        .reply;
+        const QString prompt = "(A hook loaded the " + name +
+            " skill before this conversation is summarized to make room; its instructions follow.)\n" + content;
+        const ProviderReply reply = AgentLoop::run({.prompt = prompt}, *conversation, context, context.report).reply;
         pass.isKept = reply.http.isSuccess() && reply.toolCalls.isEmpty();
     } catch (const Failure &) {
+        // As when the reply is no answer: the summary is made all the same.
     }
     if (!pass.isKept)
         context.report({AgentEvent::Notice{"The " + name + " skill didn't finish before the summary."}});
@@ -120,7 +122,7 @@ void Session::keepWhatLasts(const ToolContext &context)
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     const Rewinding pass(*conversation);
     try {
-        AgentLoop::run(memoryRequest, {}, *conversation, context, roundLimit, "summary", {}, withoutText);
+        AgentLoop::run({.prompt = memoryRequest, .kind = "summary"}, *conversation, context, withoutText);
     } catch (const Failure &) {
         // The summary is made all the same.
     }
@@ -131,15 +133,7 @@ ProviderReply Session::summarize(const QString &request)
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     const Rewinding pass(*conversation);
     const ProviderReply reply = conversation->send(request, [](const ProviderUpdate &) {});
-    if (context_.usage && (reply.usage.input > 0 || reply.usage.output > 0))
-        context_.usage->add({.at = QDateTime::currentDateTimeUtc(),
-            .kind = "summary",
-            .model = model.reference(),
-            .session = id,
-            .agent = agent.handle,
-            .project = context_.project ? context_.project->handle : QString(),
-            .usage = reply.usage,
-            .cost = Prices::cost(reply.usage, model)});
+    AgentLoop::noteUsage(reply.usage, "summary", model, context_);
     if (!reply.http.isSuccess())
         throw Failure("The model didn't return a summary (HTTP " + QString::number(reply.http.status) + ").");
     if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())

@@ -9,7 +9,6 @@
 
 #include <cmath>
 
-static constexpr int roundLimit = 50;
 static const QString tooManyRounds =
     "The model kept asking for tools past the turn's limit of 50 rounds, even when asked to stop, so the turn was stopped.";
 
@@ -133,7 +132,7 @@ TurnResult Session::Turn::run()
     try {
         const QString message = this->message();
         wasAsked = true;
-        outcome = AgentLoop::run(message, prompt_.attachments, *before_.conversation, session_.context_, roundLimit, "turn", {}, relay_);
+        outcome = AgentLoop::run({.prompt = message, .attachments = prompt_.attachments}, *before_.conversation, session_.context_, relay_);
     } catch (const Cancelled &) {
         undo();
         trail_.write("undone", {{"reason", "stopped"}});

@@ -1,4 +1,3 @@
-#include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Providers/AddedModels.h"
 #include "Records/Creation.h"
@@ -64,7 +63,8 @@ Hooks::Outcome Dispatch::fire(Kind kind, const Fields &more) const
     Fields fields{{"tool", tool_.label()}, {"input", summary_}};
     fields.insert(more);
     const HookEvent event = context_.event(kind, fields);
-    return Hooks::fire(Hooks::matching(context_.hooks, event, context_.agent, HookCall{tool_.label(), request_, summary_}), event, context_);
+    return Hooks::fire(
+        Hooks::matching(context_.hooks, event, context_.agent, HookCall{tool_.label(), request_, summary_}), event, context_);
 }
 
 Dispatch::End Dispatch::confined() const
@@ -94,7 +94,8 @@ Dispatch::End Dispatch::permitted()
     QSet<QString> ownDeletes;
     if (isCommand || hasOutside) {
         HomeGround ground = Tools::homeGround(context_);
-        isCareful = hasOutside && Tools::needsCareAfterOutsideContent(*request_, context_, ground) && !Permissions::covers(session, *request_);
+        isCareful =
+            hasOutside && Tools::needsCareAfterOutsideContent(*request_, context_, ground) && !Permissions::covers(session, *request_);
         if (isCommand) {
             ownDeletes = ground.ownDeletes(*request_, context_.folder);
             // The session's own folder may be the whole home folder, where nothing is done unasked.

@@ -71,12 +71,18 @@ void FileTool::write(const QString &text, const QString &path)
     Files::write(path, text.toUtf8());
 }
 
-PermissionRequest FileTool::requestToRead(const QString &input, const ToolContext &context)
+PermissionRequest FileTool::request(
+    const QString &tool, const QString &path, const QString &question, const std::optional<QString> &preview)
 {
-    const QString path = FileTool::path(input, context);
-    return {.tool = "Read",
+    return {.tool = tool,
         .subject = path,
         .actions = {{{path}}},
-        .question = "Read this file?",
+        .question = question,
+        .preview = preview,
         .matching = PermissionRequest::Matching::Path};
+}
+
+PermissionRequest FileTool::requestToRead(const QString &input, const ToolContext &context)
+{
+    return request("Read", path(input, context), "Read this file?");
 }

@@ -26,7 +26,9 @@ void leaveBundlesAlone(const QString &path);
 // Puts a whole new file in the old one's place, and makes the folders that it needs.
 void write(const QString &text, const QString &path);
 
-// What a tool asks for that reads the one file which its call names.
+// What a tool asks for that works on one path. `tool` is "Read" or "Edit".
+PermissionRequest request(const QString &tool, const QString &path, const QString &question, const std::optional<QString> &preview = {});
+// The same for one that reads the file which its call names.
 PermissionRequest requestToRead(const QString &input, const ToolContext &context);
 
 }

@@ -54,10 +54,20 @@ QString Hooks::file()
     return Workspaces::current().folder + "/hooks.json";
 }
 
-// The file's object, when it has a list of hooks.
-static std::optional<Json> readFile(const QByteArray &text)
+// Nothing when the file can't be read.
+static std::optional<QByteArray> contentsOf(const QString &file)
 {
-    std::optional<Json> object = JsonText::read(text);
+    try {
+        return Files::read(file);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// What the file holds, when that is an object with a list of hooks.
+static std::optional<Json> objectIn(const QByteArray &contents)
+{
+    std::optional<Json> object = JsonText::read(contents);
     const Json *hooks = object ? JsonObject::member(*object, "hooks") : nullptr;
     if (!hooks || !hooks->is_array() || !std::ranges::all_of(*hooks, [](const Json &entry) { return entry.is_object(); }))
         return {};
@@ -66,14 +76,10 @@ static std::optional<Json> readFile(const QByteArray &text)
 
 HookCatalog Hooks::load(const QString &file)
 {
-    std::optional<QByteArray> text;
-    try {
-        text = Files::read(file);
-    } catch (const Failure &) {
-    }
-    if (!text)
+    const std::optional<QByteArray> contents = contentsOf(file);
+    if (!contents)
         return {};
-    const std::optional<Json> object = readFile(*text);
+    const std::optional<Json> object = objectIn(*contents);
     if (!object)
         return {.hooks = {}, .problems = {PathPattern::abbreviated(file) + " isn't valid: it needs {\"hooks\": [ … ]}."}};
     HookCatalog catalog;
@@ -253,8 +259,7 @@ Hooks::Outcome Hooks::fire(const QList<Hook> &hooks, const HookEvent &event, con
         const QString title = nameOf(event.kind) + " · " + hook.summary().section(" → ", -1);
         context.report({AgentEvent::ToolCall{"Hook", title}});
         const auto *command = std::get_if<Hook::Run>(&hook.action);
-        const Result result =
-            command ? run(command->command, event, context) : wake(std::get<Hook::Wake>(hook.action), event, context);
+        const Result result = command ? run(command->command, event, context) : wake(std::get<Hook::Wake>(hook.action), event, context);
         context.report({AgentEvent::ToolResult{"Hook", title, result.line, result.succeeded, result.output}});
         if (result.stop)
             outcome.stop = result.stop;
@@ -264,11 +269,7 @@ Hooks::Outcome Hooks::fire(const QList<Hook> &hooks, const HookEvent &event, con
 
 static void change(qint64 number, const QString &file, const std::function<void(Json &hooks, Json::iterator hook)> &edit)
 {
-    std::optional<Json> object;
-    try {
-        object = readFile(Files::read(file).value_or(QByteArray()));
-    } catch (const Failure &) {
-    }
+    std::optional<Json> object = objectIn(contentsOf(file).value_or(""));
     if (!object)
         throw Failure("There's no hooks file to change, or it isn't valid.");
     Json &hooks = object->at("hooks");
