@@ -61,9 +61,10 @@ void Window::keepFrame(const QString &name, int cascade)
     const auto home = std::find_if(
         screens.begin(), screens.end(), [&](const QScreen *screen) { return screen->availableGeometry().contains(frame.center()); });
     const bool isSeen = home != screens.end();
-    if (frame.isValid())
-        resize(frame.size().boundedTo((isSeen ? *home : screen())->availableSize()).expandedTo(minimumSize()));
-    if (frame.isValid() && isSeen)
+    const bool fits = frame.isValid() && frame.size().boundedTo((isSeen ? *home : screen())->availableSize()) == frame.size();
+    if (fits)
+        resize(frame.size().expandedTo(minimumSize()));
+    if (fits && isSeen)
         setPosition(frame.topLeft());
     else
         centre(cascade);
