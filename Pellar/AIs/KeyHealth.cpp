@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Platform/Preferences.h"
+#include "Platform/Text.h"
 #include "Providers/ModelListings.h"
 #include "Providers/Providers.h"
 
@@ -263,7 +264,7 @@ void KeyHealth::record(const QList<KeyTrouble> &troubles, const QList<KeyTrouble
 
 QString KeyHealth::tally(qsizetype count)
 {
-    return QString::number(count) + " provider key" + (count == 1 ? " isn't" : "s aren't") + " working";
+    return Text::counted(count, "provider key") + (count == 1 ? " isn't working" : " aren't working");
 }
 
 QString KeyHealth::heading(const QList<KeyTrouble> &troubles)

@@ -10,7 +10,7 @@ class Instance : public QObject {
     Q_OBJECT
 
 public:
-    explicit Instance(const QString &folder, const QString &data);
+    Instance(const QString &folder, const QString &data);
 
     // Whether this program is the one from now on. It waits that long for another one to end.
     bool begin(std::chrono::milliseconds patience);

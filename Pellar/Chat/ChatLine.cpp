@@ -41,8 +41,7 @@ QString ChatActivity::detail() const
     if (!isRunning) {
         const auto tools = std::count_if(steps.begin(), steps.end(), [](const ChatEntry &step) { return step.kind == EntryKind::Tool; });
         const auto failed = std::count_if(steps.begin(), steps.end(), [](const ChatEntry &step) { return step.succeeded == false; });
-        return QString::number(tools) + (tools == 1 ? " step" : " steps") +
-            (failed > 0 ? " · " + QString::number(failed) + " didn't work" : "");
+        return Text::counted(tools, "step") + (failed > 0 ? " · " + QString::number(failed) + " didn't work" : "");
     }
     const QList<ChatEntry> running = runningTools(*this);
     if (running.size() == 1)

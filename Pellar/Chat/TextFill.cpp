@@ -1,6 +1,5 @@
 #include "Chat/TextFill.h"
 
-#include <QTextBlock>
 #include <QTextCursor>
 
 // How far two texts look the same from their start.

@@ -1,24 +1,23 @@
 #include "Shared/About.h"
 
+#include "Platform/Files.h"
 #include "Platform/ThisProgram.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 #include <unistd.h>
 
-static QByteArray contents(const QString &file)
+static QString contents(const QString &file)
 {
-    QFile there(file);
-    return there.open(QIODevice::ReadOnly) ? there.readAll().trimmed() : QByteArray();
+    return Files::textIfReadable(file).value_or("").trimmed();
 }
 
 static QString processor()
 {
-    for (const QByteArray &line : contents("/proc/cpuinfo").split('\n'))
+    for (const QString &line : contents("/proc/cpuinfo").split('\n'))
         if (line.startsWith("model name"))
-            return QString::fromUtf8(line.mid(line.indexOf(':') + 1)).trimmed();
+            return line.section(':', 1).trimmed();
     return {};
 }
 

@@ -1,24 +1,22 @@
 #include "Shared/Connection.h"
 
-#include <QFile>
+#include "Platform/Files.h"
+
 #include <linux/netlink.h>
 #include <linux/route.h>
 #include <linux/rtnetlink.h>
 #include <sys/socket.h>
 
 // The words of each route that the system knows.
-static QList<QByteArrayList> routes(const QString &file)
+static QList<QStringList> routes(const QString &file)
 {
-    QFile table(file);
-    if (!table.open(QIODevice::ReadOnly))
-        return {};
-    QList<QByteArrayList> routes;
-    for (const QByteArray &line : table.readAll().split('\n'))
+    QList<QStringList> routes;
+    for (const QString &line : Files::textIfReadable(file).value_or("").split('\n'))
         routes.append(line.simplified().split(' '));
     return routes;
 }
 
-static bool isUsable(const QByteArray &flags)
+static bool isUsable(const QString &flags)
 {
     const uint bits = flags.toUInt(nullptr, 16);
     return (bits & RTF_UP) && !(bits & RTF_REJECT);
@@ -27,13 +25,13 @@ static bool isUsable(const QByteArray &flags)
 bool Connection::hasWayOut(const QString &folder)
 {
     // A route to everywhere has neither an address nor a mask.
-    const auto leadsOut = [](const QByteArrayList &route) {
+    const auto leadsOut = [](const QStringList &route) {
         return route.size() > 7 && route[1] == "00000000" && route[7] == "00000000" && isUsable(route[3]);
     };
-    const auto leadsOutBySix = [](const QByteArrayList &route) {
+    const auto leadsOutBySix = [](const QStringList &route) {
         return route.size() > 9 && route[0].count('0') == 32 && route[1] == "00" && isUsable(route[8]);
     };
-    const QList<QByteArrayList> four = routes(folder + "/route"), six = routes(folder + "/ipv6_route");
+    const QList<QStringList> four = routes(folder + "/route"), six = routes(folder + "/ipv6_route");
     return std::any_of(four.begin(), four.end(), leadsOut) || std::any_of(six.begin(), six.end(), leadsOutBySix);
 }
 
