@@ -68,6 +68,24 @@ TEST_F(Sessions, GiveBackWhatAKilledProgramLeftUnanswered)
     EXPECT_EQ(live(reopen(session->id()))->unsent(), "");
 }
 
+TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
+{
+    int calls = 0;
+    Tools::handOver({std::make_shared<PlayedTool>("get_current_date_time", "Time", [&](const QString &, const ToolContext &) {
+        ++calls;
+        return ToolOutput{.text = "noon", .summary = "Noon"};
+    })});
+    const std::shared_ptr<LiveSession> session = live(mainChat());
+    session->send("Hello");
+    ASSERT_TRUE(rests(*session));
+    const QStringList lines = linesOf(*session);
+    session->compact();
+    ASSERT_TRUE(rests(*session));
+    EXPECT_GT(calls, 0); // it asked what should last
+    EXPECT_TRUE(linesOf(*session).filter("tool: ").isEmpty());
+    EXPECT_EQ(linesOf(*session).first(lines.size()), lines);
+}
+
 TEST_F(Sessions, AreStoppedInTheMiddleOfACall)
 {
     ran = [](const QString &) -> ToolOutput {

@@ -211,7 +211,7 @@ TurnResult Session::brief(const QString &purpose, const QString &request, const 
 
 void Session::compact(const OnEvent &onEvent)
 {
-    inTurn([&] { makeRoom("asked", onEvent); });
+    inTurn([&] { makeRoom("asked", withoutSteps(onEvent)); });
 }
 
 void Session::refresh()

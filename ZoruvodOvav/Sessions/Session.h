@@ -124,6 +124,7 @@ private:
 
     QStringList fire(HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context) const;
     void makeRoom(const QString &reason, const OnEvent &onEvent);
+    static OnEvent withoutSteps(const OnEvent &onEvent);
     void runBeforeSummary(const QString &skill, const ToolContext &context);
     void keepWhatLasts(const ToolContext &context);
     ProviderReply summarize(const QString &request);

@@ -56,6 +56,15 @@ static qint64 baseTokens(const QString &instructions)
     return characters / 4;
 }
 
+// The user reads the answer that came before. Steps shown after it would take it into their card, as something said on the way.
+OnEvent Session::withoutSteps(const OnEvent &onEvent)
+{
+    return [onEvent](const AgentEvent &event) {
+        if (std::holds_alternative<AgentEvent::Status>(event.what) || std::holds_alternative<AgentEvent::Notice>(event.what))
+            onEvent(event);
+    };
+}
+
 void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
 {
     const State before = state();

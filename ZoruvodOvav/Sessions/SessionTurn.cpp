@@ -322,7 +322,7 @@ void Session::Turn::makeRoom() const
     if (!isFold && double(session_.contextTokens()) <= 0.8 * double(session_.model.contextWindow))
         return;
     try {
-        session_.makeRoom(isFold ? "fold" : "full", relay_);
+        session_.makeRoom(isFold ? "fold" : "full", trail_.relay(said_, withoutSteps(onEvent_)));
     } catch (const std::exception &error) {
         notice((isFold ? "Folding the older part of this chat failed: " : "The conversation is nearly full, and summarizing it failed: ") +
             QString(error.what()));
