@@ -32,7 +32,7 @@ struct KeyHealth::Answer {
         if (!key)
             return {Kind::NoKey};
         try {
-            ModelListings::check(*key, provider);
+            ModelListings::check(provider, *key);
             return {Kind::Works};
         } catch (const ListingFailure &failure) {
             return {failure.refusedKey() ? Kind::Refused : Kind::Failed, failure.message()};

@@ -84,7 +84,7 @@ void KeyRing::keepChecked(const QString &key, const QString &provider, const Don
     const auto keep = [store = store_, key = key.trimmed(), provider] {
         if (key.isEmpty())
             return std::optional<KeyGlimpse>();
-        ModelListings::check(key, provider);
+        ModelListings::check(provider, key);
         store->set(key, provider);
         return std::optional(KeyGlimpse::of(key));
     };

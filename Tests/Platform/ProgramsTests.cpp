@@ -53,8 +53,7 @@ TEST(Programs, FailWhenTheyCannotStart)
 
 TEST(Programs, AreTimedOutEvenWhenTheyEndProperly)
 {
-    const ProgramResult result =
-        Programs::run(script("trap 'echo bye; exit 0' TERM; echo hi; while :; do sleep 0.05; done"), {.time = 200ms});
+    const ProgramResult result = Programs::run(script("trap 'echo bye; exit 0' TERM; echo hi; while :; do sleep 0.05; done"), {.time = 1s});
     EXPECT_TRUE(result.timedOut);
     EXPECT_EQ(result.exitCode, std::nullopt);
     EXPECT_EQ(result.output, "hi\nbye\n");

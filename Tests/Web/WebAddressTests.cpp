@@ -1,7 +1,8 @@
+#include "Platform/Programs.h"
 #include "Web/MultipartForm.h"
 #include "Web/WebAddress.h"
 
-#include "Platform/Programs.h"
+#include <gtest/gtest.h>
 
 TEST(WebAddress, KnowsWhatIsLocal)
 {

@@ -1,7 +1,10 @@
 #include "Formats/Diff.h"
 
+#include "Platform/Text.h"
+
 #include <QStringList>
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -10,17 +13,6 @@ struct Line {
     qsizetype number;
     QString text;
 };
-
-}
-
-// A line of a Windows file keeps its carriage return: another line end is another line.
-static QStringList linesOf(const QString &text)
-{
-    QStringList lines = text.split('\n');
-    if (lines.last().isEmpty())
-        lines.removeLast();
-    return lines;
-}
 
 // How many lines two middles have in common at most, from each pair of places to their ends.
 class CommonLengths {
@@ -38,12 +30,29 @@ private:
     std::vector<int> lengths_;
 };
 
+}
+
+// A line of a Windows file keeps its carriage return: another line end is another line.
+static QStringList linesOf(const QString &text)
+{
+    QStringList lines = text.split('\n');
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    return lines;
+}
+
 static QList<Line> compareMiddles(const QStringList &before, const QStringList &after, qsizetype head)
 {
     QList<Line> lines;
     qsizetype o = 0, n = 0;
-    const auto remove = [&] { lines.append({'-', head + o + 1, before[o]}), ++o; };
-    const auto add = [&](char kind = '+') { lines.append({kind, head + n + 1, after[n]}), ++n; };
+    const auto remove = [&] {
+        lines.append({'-', head + o + 1, before[o]});
+        ++o;
+    };
+    const auto add = [&](char kind = '+') {
+        lines.append({kind, head + n + 1, after[n]});
+        ++n;
+    };
     if (before.size() * after.size() <= 4'000'000) { // a larger table would take too long; all lines count as changed then
         const CommonLengths common(before, after);
         while (o < before.size() && n < after.size()) {
@@ -104,7 +113,7 @@ QString Diff::text(const QString &before, const QString &after, qsizetype contex
             shown.append(shownLine(lines[next]));
     }
     if (const qsizetype left = shown.size() - limit; left > 0)
-        shown = shown.mid(0, limit) << QString("… %1 more line%2").arg(left).arg(left == 1 ? "" : "s");
+        shown = shown.mid(0, limit) << "… " + Text::counted(left, "more line");
     return shown.join('\n');
 }
 

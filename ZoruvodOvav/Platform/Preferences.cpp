@@ -17,9 +17,8 @@ Preferences &Preferences::shared()
 
 Preferences::Preferences()
 {
-    const QString name = ThisProgram::facts().identifier.isEmpty() ? QString("harness") : ThisProgram::facts().identifier;
-    settings_ = std::make_unique<QSettings>(
-        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + '/' + name + "/preferences.ini", QSettings::IniFormat);
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + '/' + ThisProgram::folderName();
+    settings_ = std::make_unique<QSettings>(folder + "/preferences.ini", QSettings::IniFormat);
     if (qApp)
         moveToThread(qApp->thread());
 }

@@ -1,5 +1,7 @@
 #include "Platform/RunningWork.h"
 
+#include "Platform/Files.h"
+
 #include <QList>
 
 static std::mutex mutex; // guards what follows
@@ -29,7 +31,7 @@ void RunningWork::end(const QString &folder)
     for (;;) {
         QList<std::function<void()>> stops;
         for (const RunningWork *work : all)
-            if ((work->folder_ + '/').startsWith(folder + '/'))
+            if (Files::isAtOrIn(work->folder_, folder))
                 stops.append(work->stop_);
         if (stops.isEmpty())
             return;

@@ -95,15 +95,6 @@ QString Text::withoutFirst(const QString &text, qsizetype count)
     return text.mid(placeOf(text, count));
 }
 
-QStringList Text::characters(const QString &text)
-{
-    QStringList characters;
-    icu::BreakIterator &next = breaks(text);
-    for (int32_t from = 0, to = next.next(); to != icu::BreakIterator::DONE; from = to, to = next.next())
-        characters.append(text.mid(from, to - from));
-    return characters;
-}
-
 QStringList Text::words(const QString &text)
 {
     return text.simplified().split(' ', Qt::SkipEmptyParts);

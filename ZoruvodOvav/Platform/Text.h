@@ -18,8 +18,6 @@ QString first(const QString &text, qsizetype most);
 QString last(const QString &text, qsizetype most);
 QString withoutFirst(const QString &text, qsizetype count);
 
-QStringList characters(const QString &text);
-
 // What stands between white space.
 QStringList words(const QString &text);
 

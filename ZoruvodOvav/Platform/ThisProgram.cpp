@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QFileInfo>
+#include <QFile>
 #include <QStandardPaths>
 #include <cstdio>
 #include <cstdlib>
@@ -27,10 +27,14 @@ const ThisProgram::Facts &ThisProgram::facts()
     return held();
 }
 
+QString ThisProgram::folderName()
+{
+    return facts().identifier.isEmpty() ? "harness" : facts().identifier;
+}
+
 QString ThisProgram::cacheFolder()
 {
-    const QString name = facts().identifier.isEmpty() ? QString("harness") : facts().identifier;
-    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + '/' + name;
+    return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + '/' + folderName();
 }
 
 QString ThisProgram::privateFolder()

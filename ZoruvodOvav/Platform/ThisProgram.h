@@ -14,6 +14,9 @@ struct Facts {
 void set(const Facts &facts);
 const Facts &facts();
 
+// What its own folders are called, beside those of other programs.
+QString folderName();
+
 // Where it keeps what it can make anew. Not made here.
 QString cacheFolder();
 

@@ -1,5 +1,6 @@
 #include "Providers/Anthropic.h"
 
+#include "Platform/Text.h"
 #include "Providers/KeptConversation.h"
 #include "Providers/Vendors.h"
 
@@ -134,8 +135,7 @@ ProviderUpdate StreamedMessage::searchResult(const Json &block) const
             query = text(object(call, "input"), "query").value_or("");
     const Json *results = member(block, "content");
     if (results && results->is_array())
-        return {ProviderUpdate::ToolResult{
-            "WebSearch", query, results->size() == 1 ? "1 result" : QString::number(results->size()) + " results"}};
+        return {ProviderUpdate::ToolResult{"WebSearch", query, Text::counted(results->size(), "result")}};
     const QString reason = text(object(block, "content"), "error_code").value_or("unknown error");
     return {ProviderUpdate::ToolResult{"WebSearch", query, "The search failed: " + reason, false}};
 }
@@ -265,7 +265,7 @@ namespace {
 class AnthropicConversation : public KeptConversation {
 public:
     AnthropicConversation(const QString &apiKey, const Json &settings, const QList<Json> &history) :
-        KeptConversation(history, shown), headers_{{"x-api-key", apiKey}, {"anthropic-version", "2023-06-01"}},
+        KeptConversation(history, shown), headers_(Vendors::keyHeaders("anthropic", apiKey)),
         settings_(JsonText::ordered(settings).chopped(1) + R"(,"messages":)")
     {
     }

@@ -1,5 +1,6 @@
 #include "Providers/Google.h"
 
+#include "Platform/Text.h"
 #include "Providers/KeptConversation.h"
 #include "Providers/Vendors.h"
 
@@ -186,9 +187,8 @@ namespace {
 class GoogleConversation : public KeptConversation {
 public:
     GoogleConversation(const QString &apiKey, const Model &model, const Json &settings, const QList<Json> &history) :
-        KeptConversation(history, shown),
-        path_("/v1beta/models/" + model.id + ":streamGenerateContent?alt=sse"), headers_{{"x-goog-api-key", apiKey}},
-        settings_(JsonText::ordered(settings).chopped(1) + R"(,"contents":)")
+        KeptConversation(history, shown), path_("/v1beta/models/" + model.id + ":streamGenerateContent?alt=sse"),
+        headers_(Vendors::keyHeaders("google", apiKey)), settings_(JsonText::ordered(settings).chopped(1) + R"(,"contents":)")
     {
     }
 
@@ -232,9 +232,8 @@ private:
             return ProviderReply::streamFailed(Json{{"error", {{"message", whyEmpty(streamed)}}}});
         if (!streamed.searches.isEmpty() || !streamed.sources.isEmpty()) {
             const QString queries = streamed.searches.join(" · ");
-            const qsizetype count = streamed.sources.size();
             onUpdate({ProviderUpdate::ToolCall{"WebSearch", queries}});
-            onUpdate({ProviderUpdate::ToolResult{"WebSearch", queries, QString::number(count) + (count == 1 ? " result" : " results")}});
+            onUpdate({ProviderUpdate::ToolResult{"WebSearch", queries, Text::counted(streamed.sources.size(), "result")}});
         }
         const Json turn = {{"role", "model"}, {"parts", streamed.parts}};
         append({turn});

@@ -12,7 +12,6 @@ namespace {
 
 struct Vendor {
     QString provider, name; // the second as people know it
-    HTTPHeaders headers;
     QSet<qint64> keyStatuses; // with which it refuses a key
     QString key;
     HTTPSession &session;
@@ -24,8 +23,9 @@ static Json get(const Vendor &vendor, const QString &path)
 {
     HTTPReply reply;
     try {
-        reply =
-            HTTP::send({.url = Vendors::address(vendor.provider, path), .headers = vendor.headers, .silence = 30s}, vendor.session, {2s});
+        reply = HTTP::send(
+            {.url = Vendors::address(vendor.provider, path), .headers = Vendors::keyHeaders(vendor.provider, vendor.key), .silence = 30s},
+            vendor.session, {2s});
     } catch (const TransportFailure &failure) {
         throw ListingFailure(vendor.name + " couldn't be reached (" + failure.message() + ").");
     }
@@ -76,8 +76,7 @@ static std::optional<QDateTime> secondsIn(const Json &entry, const char *name)
 
 static QList<ListedModel> anthropicModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{
-        "anthropic", "Anthropic", {{"x-api-key", apiKey}, {"anthropic-version", "2023-06-01"}}, {401, 403}, apiKey, session};
+    const Vendor vendor{"anthropic", "Anthropic", {401, 403}, apiKey, session};
     QList<ListedModel> models;
     QString after;
     for (int pages = 0; pages < 5; ++pages) {
@@ -108,7 +107,7 @@ static QList<ListedModel> anthropicModels(const QString &apiKey, HTTPSession &se
 
 static QList<ListedModel> openAIModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"openai", "OpenAI", {{"Authorization", "Bearer " + apiKey}}, {401, 403}, apiKey, session};
+    const Vendor vendor{"openai", "OpenAI", {401, 403}, apiKey, session};
     const Json reply = get(vendor, "/v1/models");
     QList<ListedModel> models;
     for (const Json &entry : list(reply, "data")) {
@@ -124,7 +123,7 @@ static QList<ListedModel> openAIModels(const QString &apiKey, HTTPSession &sessi
 
 static QList<ListedModel> googleModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"google", "Google", {{"x-goog-api-key", apiKey}}, {400, 401, 403}, apiKey, session};
+    const Vendor vendor{"google", "Google", {400, 401, 403}, apiKey, session};
     QList<ListedModel> models;
     QString after;
     for (int pages = 0; pages < 5; ++pages) {
@@ -153,7 +152,7 @@ static QList<ListedModel> googleModels(const QString &apiKey, HTTPSession &sessi
 // The first list decides whether the key is good; without the others there are fewer models.
 static QList<ListedModel> xAIModels(const QString &apiKey, HTTPSession &session)
 {
-    const Vendor vendor{"xai", "xAI", {{"Authorization", "Bearer " + apiKey}}, {400, 401, 403}, apiKey, session};
+    const Vendor vendor{"xai", "xAI", {400, 401, 403}, apiKey, session};
     const QList<std::pair<QString, ModelCategory>> lists{{"language-models", ModelCategory::Text},
         {"image-generation-models", ModelCategory::Image}, {"video-generation-models", ModelCategory::Video}};
     QList<ListedModel> models;
@@ -191,7 +190,7 @@ QList<ListedModel> ModelListings::models(const QString &provider, const QString 
     return (*listing)(apiKey, session ? *session : own);
 }
 
-void ModelListings::check(const QString &apiKey, const QString &provider, HTTPSession *session)
+void ModelListings::check(const QString &provider, const QString &apiKey, HTTPSession *session)
 {
     models(provider, apiKey, session);
 }

@@ -24,6 +24,6 @@ inline const QStringList providers{"openai", "anthropic", "google", "xai"};
 QList<ListedModel> models(const QString &provider, const QString &apiKey, HTTPSession *session = nullptr);
 
 // Returns when the vendor accepts the key.
-void check(const QString &apiKey, const QString &provider, HTTPSession *session = nullptr);
+void check(const QString &provider, const QString &apiKey, HTTPSession *session = nullptr);
 
 }

@@ -161,7 +161,7 @@ namespace {
 class OpenAIConversation : public KeptConversation {
 public:
     OpenAIConversation(const QString &apiKey, const Json &settings, const QList<Json> &history) :
-        KeptConversation(history, shown), headers_{{"Authorization", "Bearer " + apiKey}},
+        KeptConversation(history, shown), headers_(Vendors::keyHeaders("openai", apiKey)),
         settings_(JsonText::ordered(settings).chopped(1) + R"(,"input":)")
     {
     }

@@ -15,6 +15,15 @@ QUrl Vendors::address(const QString &provider, const QString &path)
     return QUrl((chosen.isEmpty() ? usual.value(provider) : chosen) + path);
 }
 
+HTTPHeaders Vendors::keyHeaders(const QString &provider, const QString &apiKey)
+{
+    if (provider == "anthropic")
+        return {{"x-api-key", apiKey}, {"anthropic-version", "2023-06-01"}};
+    if (provider == "google")
+        return {{"x-goog-api-key", apiKey}};
+    return {{"Authorization", "Bearer " + apiKey}};
+}
+
 HTTPReply Vendors::stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
     const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent)
 {

@@ -9,6 +9,9 @@ namespace Vendors {
 // Where a vendor's API answers. With the preference "address.<provider>" a gateway takes the vendor's place.
 QUrl address(const QString &provider, const QString &path);
 
+// The header fields that show a vendor the user's key.
+HTTPHeaders keyHeaders(const QString &provider, const QString &apiKey);
+
 // Posts the JSON text and hands over each event of the reply. `onRestart` comes before the events of a reply that was cut short
 // come anew.
 HTTPReply stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,

@@ -41,8 +41,7 @@ QString HTTPResponse::header(const QString &name) const
 HTTPSession::HTTPSession(std::chrono::seconds silence, std::chrono::seconds whole) : silence_(silence), whole_(whole)
 {
     // Writing to a connection that the other side has closed must not end the program.
-    static const auto ignored = std::signal(SIGPIPE, SIG_IGN);
-    (void)ignored;
+    std::signal(SIGPIPE, SIG_IGN);
 }
 
 HTTPSession::~HTTPSession() = default;

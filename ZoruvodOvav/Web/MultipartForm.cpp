@@ -1,9 +1,14 @@
 #include "Web/MultipartForm.h"
 
+void MultipartForm::begin(const QString &name)
+{
+    body += "--" + boundary.toUtf8() + "\r\nContent-Disposition: form-data; name=\"" + name.toUtf8() + '"';
+}
+
 void MultipartForm::add(const QString &name, const QString &value)
 {
-    body += QString("--%1\r\nContent-Disposition: form-data; name=\"").arg(boundary).toUtf8() + name.toUtf8() + "\"\r\n\r\n" +
-        value.toUtf8() + "\r\n";
+    begin(name);
+    body += "\r\n\r\n" + value.toUtf8() + "\r\n";
 }
 
 void MultipartForm::add(const QString &name, const QByteArray &file, const QString &fileName, const QString &type)
@@ -11,6 +16,6 @@ void MultipartForm::add(const QString &name, const QByteArray &file, const QStri
     // A quote or a line break in a file's name would end the line that it stands in.
     QString plainName = fileName;
     plainName.remove('"').remove('\r').remove('\n');
-    body += QString("--%1\r\nContent-Disposition: form-data; name=\"").arg(boundary).toUtf8() + name.toUtf8() + "\"; filename=\"" +
-        plainName.toUtf8() + "\"\r\nContent-Type: " + type.toUtf8() + "\r\n\r\n" + file + "\r\n";
+    begin(name);
+    body += "; filename=\"" + plainName.toUtf8() + "\"\r\nContent-Type: " + type.toUtf8() + "\r\n\r\n" + file + "\r\n";
 }

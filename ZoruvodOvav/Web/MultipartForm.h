@@ -17,4 +17,7 @@ public:
 
     QString boundary = "harness-" + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
     QByteArray body;
+
+private:
+    void begin(const QString &name);
 };

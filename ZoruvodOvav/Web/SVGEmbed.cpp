@@ -3,12 +3,11 @@
 #include "Formats/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Web/SVGPicture.h"
 #include "Web/WebAddress.h"
 
 #include <QDir>
 #include <QRegularExpression>
-
-static const QRegularExpression svgEnding("\\.svg$", QRegularExpression::CaseInsensitiveOption);
 
 // The picture that a link leads to, as an address that holds it.
 static QString dataOf(const QString &link, const QString &from, const QString &within, const QString &name)
@@ -59,8 +58,7 @@ QString SVGEmbed::embedded(const QString &text, const QString &from, const QStri
 
 std::optional<QString> SVGEmbed::embed(const QString &from, const QString &to, const QString &within)
 {
-    QStringList names = QDir(from).entryList(QDir::Files).filter(svgEnding);
-    std::ranges::sort(names);
+    const QStringList names = SVGPicture::files(from);
     if (names.isEmpty())
         return QDir(from).dirName() + " has no SVG files in it yet.";
     try {
@@ -72,7 +70,7 @@ std::optional<QString> SVGEmbed::embed(const QString &from, const QString &to, c
     } catch (const Failure &failure) {
         return failure.message();
     }
-    for (const QString &copy : QDir(to).entryList(QDir::Files | QDir::Hidden).filter(svgEnding))
+    for (const QString &copy : QDir(to).entryList({"*.svg"}, QDir::Files | QDir::Hidden))
         if (!names.contains(copy))
             QFile::remove(to + '/' + copy);
     return {};

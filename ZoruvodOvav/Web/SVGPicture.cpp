@@ -12,6 +12,13 @@ using namespace std::chrono_literals;
 
 static constexpr double longestEdge = 8192;
 
+QStringList SVGPicture::files(const QString &folder)
+{
+    QStringList names = QDir(folder).entryList({"*.svg"}, QDir::Files);
+    names.sort();
+    return names;
+}
+
 static std::optional<QString> attribute(const QString &tag, const QString &name)
 {
     const auto match = QRegularExpression("\\s" + name + "\\s*=\\s*[\"']([^\"']*)[\"']").match(tag);
@@ -86,9 +93,7 @@ QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, 
 
 std::optional<QString> SVGPicture::drawAll(const QString &folder)
 {
-    QStringList names =
-        QDir(folder).entryList(QDir::Files).filter(QRegularExpression("\\.svg$", QRegularExpression::CaseInsensitiveOption));
-    std::ranges::sort(names);
+    const QStringList names = files(folder);
     if (names.isEmpty())
         return QDir(folder).dirName() + " has no SVG files in it yet.";
     for (const QString &name : names) {

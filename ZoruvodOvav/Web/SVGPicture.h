@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QRectF>
+#include <QStringList>
 #include <optional>
 
 struct SVGPictureError {
@@ -14,6 +15,9 @@ struct SVGPictureError {
 
 // SVG files as JPEG pictures, drawn with their scripts off and the network shut. For work that waits.
 namespace SVGPicture {
+
+// The names of a folder's SVG files, sorted. Hidden ones don't count.
+QStringList files(const QString &folder);
 
 // 1024 by 1024 when the text names no size.
 QSizeF size(const QString &text);

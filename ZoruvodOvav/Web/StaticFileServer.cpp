@@ -57,38 +57,40 @@ StaticFileServer::~StaticFileServer()
     stop();
 }
 
-int StaticFileServer::start(int preferred)
+// On the server's thread. None when the port is taken at one of the addresses.
+StaticFileServer::Listeners StaticFileServer::listen(int port) const
 {
     // "localhost" is either of two addresses, and browsers try both.
     const QList<QHostAddress> addresses = onNetwork_ ? QList<QHostAddress>{QHostAddress::AnyIPv4, QHostAddress::AnyIPv6}
                                                      : QList<QHostAddress>{QHostAddress::LocalHost, QHostAddress::LocalHostIPv6};
+    Listeners listeners;
+    for (const QHostAddress &address : addresses) {
+        auto listener = std::make_unique<QTcpServer>();
+        if (!listener->listen(address, port)) {
+            // A computer may have no IPv6 at all.
+            if (address.protocol() == QAbstractSocket::IPv6Protocol && listener->serverError() != QAbstractSocket::AddressInUseError)
+                continue;
+            return {};
+        }
+        QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_] {
+            while (QTcpSocket *socket = server->nextPendingConnection()) {
+                socket->setParent(nullptr); // it outlives the server
+                serve(socket, root);
+            }
+        });
+        listeners.push_back(std::move(listener));
+    }
+    return listeners;
+}
+
+int StaticFileServer::start(int preferred)
+{
     const int last = preferred + 49;
     int port = preferred;
     Listeners listeners;
     runOnWorker([&] {
-        for (; port <= std::min(last, 65535); ++port) {
-            listeners.clear();
-            for (const QHostAddress &address : addresses) {
-                auto listener = std::make_unique<QTcpServer>();
-                if (!listener->listen(address, port)) {
-                    // A computer may have no IPv6 at all.
-                    if (address.protocol() == QAbstractSocket::IPv6Protocol &&
-                        listener->serverError() != QAbstractSocket::AddressInUseError)
-                        continue;
-                    listeners.clear();
-                    break;
-                }
-                QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_] {
-                    while (QTcpSocket *socket = server->nextPendingConnection()) {
-                        socket->setParent(nullptr); // it outlives the server
-                        serve(socket, root);
-                    }
-                });
-                listeners.push_back(std::move(listener));
-            }
-            if (!listeners.empty())
-                return;
-        }
+        while (port <= std::min(last, 65535) && (listeners = listen(port)).empty())
+            ++port;
     });
     if (listeners.empty())
         throw Failure(QString("There's no free port from %1 to %2.").arg(preferred).arg(last));
@@ -147,8 +149,7 @@ std::optional<QString> StaticFileServer::file(const QString &target, const QStri
         found += "/index.html";
     if (!QFileInfo::exists(found))
         return {};
-    const QString real = Files::resolved(found), realRoot = Files::resolved(root);
-    return real == realRoot || real.startsWith(realRoot.endsWith('/') ? realRoot : realRoot + '/') ? std::optional(found) : std::nullopt;
+    return Files::isAtOrIn(Files::resolved(found), Files::resolved(root)) ? std::optional(found) : std::nullopt;
 }
 
 QString StaticFileServer::contentType(const QString &file)

@@ -28,6 +28,7 @@ public:
 
 private:
     using Listeners = std::vector<std::unique_ptr<QTcpServer>>;
+    Listeners listen(int port) const;
 
     const QString root_;
     const bool onNetwork_;
