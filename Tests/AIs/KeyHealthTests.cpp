@@ -1,15 +1,13 @@
 #include "AIs/KeyHealth.h"
-#include "Platform/Files.h"
+#include "FolderTest.h"
 #include "PlayedVendor.h"
 #include "Providers/Providers.h"
 
-#include <QTemporaryDir>
 #include <QTest>
-#include <gtest/gtest.h>
 #include <semaphore>
 
 // Keys for two vendors, with a model of each: OpenAI's is the user's default.
-class KeyHealthTest : public testing::Test {
+class KeyHealthTest : public FolderTest {
 protected:
     KeyHealthTest()
     {
@@ -36,7 +34,6 @@ protected:
     }
     QString defaultModel() const { return AddedModels::defaultModel(ModelCategory::Text, models)->reference(); }
 
-    const QTemporaryDir folder;
     const QString models = folder.filePath("models.json"), standIns = folder.filePath("standins.json");
     const Model usual = Providers::named("openai")->models().first(), other = Providers::named("anthropic")->models().first();
     const std::shared_ptr<KeyStore> store =
@@ -120,13 +117,13 @@ TEST_F(KeyHealthTest, PretendsAndThenFindsTheTruth)
 TEST_F(KeyHealthTest, ClearsNothingWhileTheKeysCantBeRead)
 {
     health.pretend("OpenAI", true);
-    Files::write(folder.filePath("keys"), "locked");
+    write("keys", "locked");
     KeyRing unreadable(std::make_shared<FileKeys>(folder.filePath("keys")));
     KeyHealth later(unreadable, models, standIns);
     later.checkAll();
     QTest::qWait(100);
     EXPECT_TRUE(later.isInTrouble("OpenAI"));
-    Files::write(folder.filePath("keys"), "{}");
+    write("keys", "{}");
     later.checkAll();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
 }

@@ -1,10 +1,8 @@
-#include "Platform/Files.h"
+#include "FolderTest.h"
 #include "Shared/ChatSeen.h"
 #include "Shared/InboxPlace.h"
 
 #include <QDir>
-#include <QTemporaryDir>
-#include <gtest/gtest.h>
 
 TEST(InboxPlace, IsKeptInOneFormAndHasOneID)
 {
@@ -29,11 +27,10 @@ TEST(InboxPlace, IsKeptInOneFormAndHasOneID)
         EXPECT_EQ(InboxPlace::read(*JsonText::read(wrong)), std::nullopt) << wrong;
 }
 
-class ChatSeenTest : public testing::Test {
+class ChatSeenTest : public FolderTest {
 protected:
     QStringList files() const { return QDir(folder.path()).entryList(QDir::Files, QDir::Name); }
 
-    const QTemporaryDir folder;
     const Workspace workspace{.handle = "shop", .folder = folder.path()};
     const QDateTime morning = QDateTime::fromString("2026-03-01T09:30:00Z", Qt::ISODate);
 };
@@ -49,7 +46,7 @@ TEST_F(ChatSeenTest, RemembersWhenEachChatWasLookedAt)
 
 TEST_F(ChatSeenTest, KeepsAFileThatItDoesNotUnderstand)
 {
-    Files::write(folder.filePath("comms.json"), "{\"seen\": {}}");
+    write("comms.json", "{\"seen\": {}}");
     EXPECT_EQ(ChatSeen().kept(workspace, morning).since, morning);
     EXPECT_EQ(files(), QStringList({"comms.json", "comms.json.unreadable"}));
     EXPECT_EQ(*Files::read(folder.filePath("comms.json.unreadable")), "{\"seen\": {}}");

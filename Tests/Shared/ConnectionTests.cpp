@@ -1,23 +1,20 @@
-#include "Platform/Files.h"
+#include "FolderTest.h"
 #include "Shared/Connection.h"
 
-#include <QTemporaryDir>
-#include <gtest/gtest.h>
+class ConnectionTest : public FolderTest { };
 
-TEST(Connection, NeedsARouteOutOfTheOwnNetwork)
+TEST_F(ConnectionTest, NeedsARouteOutOfTheOwnNetwork)
 {
-    const QTemporaryDir folder;
-    const QString four = folder.filePath("route"), six = folder.filePath("ipv6_route");
     const QByteArray near = "Iface\tDestination\tGateway \tFlags\tRefCnt\tUse\tMetric\tMask\t\tMTU\tWindow\tIRTT\n"
                             "eth0\t0000FEA9\t00000000\t0001\t0\t0\t0\t0000FFFF\t0\t0\t0\n";
     const QByteArray everywhere(32, '0');
-    Files::write(four, near);
-    Files::write(six, everywhere + " 00 " + everywhere + " 00 " + everywhere + " ffffffff 00000001 00000000 00200200       lo\n");
+    write("route", near);
+    write("ipv6_route", everywhere + " 00 " + everywhere + " 00 " + everywhere + " ffffffff 00000001 00000000 00200200       lo\n");
     EXPECT_FALSE(Connection::hasWayOut(folder.path()));
-    Files::write(four, near + "eth0\t00000000\t010011AC\t0003\t0\t0\t0\t00000000\t0\t0\t0\n");
+    write("route", near + "eth0\t00000000\t010011AC\t0003\t0\t0\t0\t00000000\t0\t0\t0\n");
     EXPECT_TRUE(Connection::hasWayOut(folder.path()));
-    Files::write(four, near);
-    Files::write(
-        six, everywhere + " 00 " + everywhere + " 00 fe800000000000000000000000000001 00000064 00000001 00000000 00000003     eth0\n");
+    write("route", near);
+    write("ipv6_route",
+        everywhere + " 00 " + everywhere + " 00 fe800000000000000000000000000001 00000064 00000001 00000000 00000003     eth0\n");
     EXPECT_TRUE(Connection::hasWayOut(folder.path()));
 }
