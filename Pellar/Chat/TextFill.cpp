@@ -1,6 +1,9 @@
 #include "Chat/TextFill.h"
 
+#include <QQuickItem>
 #include <QTextCursor>
+
+constexpr int longText = 10'000;
 
 // How far two texts look the same from their start.
 static int sameStart(const DrawnText &left, const DrawnText &right)
@@ -48,4 +51,7 @@ void TextFill::redraw()
     }
     cursor.endEditBlock();
     filled_ = text();
+    // Of a long text only what is in view is drawn. A TextEdit sees to that by itself when it is given its text.
+    if (auto *view = qobject_cast<QQuickItem *>(document_->parent()))
+        view->setFlag(QQuickItem::ItemObservesViewport, filled_.text.size() > longText);
 }
