@@ -82,4 +82,8 @@ TEST_F(Sessions, OfAMainChatKeepAFileThatTheyCannotRead)
     chat->send("Hello", {}, {}, ignore);
     EXPECT_EQ(Files::read(workspace.filePath("agents/ada/chat/main unreadable.json")), "{");
     EXPECT_EQ(prompts(*mainChat()).size(), 1);
+
+    write("agents/ada/chat/main.json", ""); // while the chat is open
+    chat->send("Again", {}, {}, ignore);
+    EXPECT_EQ(prompts(*mainChat()).size(), 2);
 }

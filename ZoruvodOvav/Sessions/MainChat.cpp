@@ -91,10 +91,7 @@ static std::optional<SavedSession> savedIn(const SessionStore &store, QString &u
     try {
         return SavedSession::read(file);
     } catch (const NotASavedSession &) {
-        unreadable = Files::freeName(store.folder, "main unreadable.json");
-        QFile old(file);
-        if (!old.rename(store.folder + '/' + unreadable))
-            throw Failure("“main.json” isn't a saved session, and couldn't be renamed: " + old.errorString() + '.');
+        unreadable = SavedSession::setAside(file);
         return {};
     }
 }

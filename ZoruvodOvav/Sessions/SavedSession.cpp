@@ -44,6 +44,16 @@ static QList<Compaction::Mark> marksIn(const Json &object)
     return marks;
 }
 
+QString SavedSession::setAside(const QString &file)
+{
+    const QString folder = file.section('/', 0, -2), name = file.section('/', -1);
+    const QString kept = Files::freeName(folder, QString(name).replace(".json", " unreadable.json"));
+    QFile old(file);
+    if (!old.rename(folder + '/' + kept))
+        throw Failure(QString("“%1” isn't a saved session, and couldn't be renamed: %2.").arg(name, old.errorString()));
+    return kept;
+}
+
 SavedSession SavedSession::read(const QString &file)
 {
     const std::optional<Files::Stamp> stamp = Files::stamp(file); // before reading: a change meanwhile is noticed later

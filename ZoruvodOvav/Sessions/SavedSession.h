@@ -45,5 +45,7 @@ struct SavedSession {
 
     static bool isID(const QString &text); // IDs name files
     static SavedSession read(const QString &file);
+    // Keeps a file that isn't a saved session under another name beside it, and gives that name.
+    static QString setAside(const QString &file);
     QByteArray data() const;
 };
