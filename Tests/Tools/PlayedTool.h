@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Platform/ShellSyntax.h"
+#include "Platform/Json.h"
 #include "Tools/Tools.h"
+#include "WorkTools/TerminalTool.h"
 
 // A tool of one test's own.
 class PlayedTool : public Tool {
@@ -25,14 +26,7 @@ public:
     // What a command line asks for; the input is the line itself.
     static std::optional<PermissionRequest> forCommand(const QString &line)
     {
-        PermissionRequest request{
-            .tool = "Terminal", .subject = line, .question = "Run this command?", .matching = PermissionRequest::Matching::Command};
-        if (const auto commands = ShellSyntax::commands(line)) {
-            request.actions.emplace();
-            for (const ShellCommand &command : *commands)
-                request.actions->append({command.text, command.writesToFile});
-        }
-        return request;
+        return TerminalTool().permissionRequest(QString::fromUtf8(JsonText::compact({{"command", line}})), {});
     }
 
 private:

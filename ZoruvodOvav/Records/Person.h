@@ -15,9 +15,6 @@ public:
 // The user, or somebody whom the agents work with: one folder with its PERSON.md.
 struct Person {
     Q_GADGET
-public:
-    using Contact = PersonContact;
-
     FIELD(QString, id)
     FIELD(QString, handle)
     FIELD(QString, name)

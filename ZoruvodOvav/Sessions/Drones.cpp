@@ -118,7 +118,7 @@ QList<Drones::Report> Drones::send(const QStringList &tasks, const ToolContext &
         .instructions = instructionsFor(folder) + "\n\n" + Instructions::computer(model, context.folder, QDateTime::currentDateTime()),
         .context = contextOf(context, folder)};
     for (const QString &name : toolsFor(folder))
-        if (const Tool *tool = Tools::tool({.name = name}))
+        if (const Tool *tool = Tools::tool(name))
             equipment.tools.append(tool->definition());
 
     std::vector<Report> reports(tasks.size());

@@ -175,7 +175,7 @@ ToolOutput Tools::run(const ToolCall &call, const ToolContext &context)
 {
     try {
         throwIfCancelled();
-        const Tool *tool = Tools::tool(call);
+        const Tool *tool = Tools::tool(call.name);
         if (!tool || (context.allowedTools && !context.allowedTools->contains(call.name)))
             return ToolOutput::refused("Error: there is no tool named " + call.name + " here.", "No such tool");
         return Dispatch(*tool, call.input, context).run();

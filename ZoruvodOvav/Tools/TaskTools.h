@@ -4,7 +4,7 @@
 #include "Tools/ToolContext.h"
 #include "Tools/ToolOutput.h"
 
-// What tools share that work on a project and its tasks.
+// What tools share that turn to other agents, or work on a project and its tasks.
 namespace TaskTools {
 
 // The members of a call's input; none when it can't be read.

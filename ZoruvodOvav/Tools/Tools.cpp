@@ -24,10 +24,10 @@ QList<ToolDefinition> Tools::definitions()
     return definitions;
 }
 
-const Tool *Tools::tool(const ToolCall &call)
+const Tool *Tools::tool(const QString &name)
 {
     for (const std::shared_ptr<const Tool> &tool : all())
-        if (tool->definition().name == call.name)
+        if (tool->definition().name == name)
             return tool.get();
     return nullptr;
 }

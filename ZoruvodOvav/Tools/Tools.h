@@ -15,7 +15,7 @@ const List &all();
 QList<ToolDefinition> definitions();
 
 // Nothing for a name that no tool has.
-const Tool *tool(const ToolCall &call);
+const Tool *tool(const QString &name);
 
 // Runs a call that a model asked for, when the session's tools, the user's hooks, the rules and the user allow it. Never throws: what
 // goes wrong is in the output. Blocks, also for as long as the user thinks about it.
