@@ -125,9 +125,11 @@ private:
         const bool hasStatus = info.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
         if (hasStatus && info.url().scheme().startsWith("http"))
             status_ = info.errorCode();
-        if (loaded_)
-            std::exchange(loaded_, {})(
-                info.status() == QWebEngineLoadingInfo::LoadSucceededStatus || hasStatus ? QString() : info.errorString().remove("net::"));
+        if (!loaded_)
+            return;
+        const bool isThere = info.status() == QWebEngineLoadingInfo::LoadSucceededStatus || hasStatus;
+        const QString reason = info.errorString().remove("net::");
+        std::exchange(loaded_, {})(isThere ? QString() : reason.isEmpty() ? "it was stopped" : reason);
     }
 
     void insert(const QString &source, QWebEngineScript::InjectionPoint point)

@@ -9,7 +9,7 @@ public:
     using World = OffscreenPage::World;
 
     virtual ~EnginePage() = default;
-    // `done` is told why the page couldn't be loaded.
+    // `done` is told why the page couldn't be loaded; an empty text when it could.
     virtual void load(const QUrl &url, const std::function<void(QString trouble)> &done) = 0;
     virtual int status() const = 0;
     virtual void evaluate(const QString &script, World world, const std::function<void(QVariant)> &done) = 0;
