@@ -103,7 +103,7 @@ public:
 
 private:
     std::mutex mutex_;
-    QCache<QString, Value> values_{4000};
+    QCache<QString, Value> values_{10'000};
 };
 
 }
@@ -132,10 +132,23 @@ QHash<Term, int> Words::counts(const QString &text)
 {
     static Kept<QHash<Term, int>> kept;
     return kept.get(text, [&] {
-        const Stemmer stemmer(languageOf(text));
+        const QString language = languageOf(text);
+        const Stemmer stemmer(language);
+        const QStringList words = wordsOf(text);
+        // Texts use the same words: each is worked out once, and one copy of it serves all texts that are kept.
+        static std::mutex mutex;
+        static QHash<QString, QHash<QString, Term>> known; // by the language
+        const std::lock_guard lock(mutex);
+        QHash<QString, Term> &terms = known[language];
+        if (terms.size() > 100'000)
+            terms.clear();
         QHash<Term, int> counts;
-        for (const QString &word : wordsOf(text))
-            ++counts[{word, stemmer.stem(word)}];
+        for (const QString &word : words) {
+            auto term = terms.constFind(word);
+            if (term == terms.cend())
+                term = terms.insert(word, {word, stemmer.stem(word)});
+            ++counts[*term];
+        }
         return counts;
     });
 }
