@@ -1,11 +1,11 @@
 #include "App/EndSignals.h"
 #include "App/Instance.h"
 #include "App/Life.h"
-#include "App/Quitting.h"
 #include "App/ViewCache.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/ThisProgram.h"
+#include "Settings/Quitting.h"
 #include "Web/OffscreenPage.h"
 
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "Chat/ChatTranscript.h"
+#include "Chat/Transcript/ChatTranscript.h"
 
 #include <benchmark/benchmark.h>
 

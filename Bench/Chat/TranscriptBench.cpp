@@ -1,5 +1,5 @@
-#include "Chat/ChatLines.h"
 #include "Chat/SampleChat.h"
+#include "Chat/Transcript/ChatLines.h"
 #include "Themes/Surroundings.h"
 
 #include <QQuickItem>

@@ -2,10 +2,10 @@
 
 #include "AIs/KeyHealth.h"
 #include "App/LauncherEntry.h"
-#include "App/Quitting.h"
 #include "Assembly/AllTools.h"
 #include "Platform/Failure.h"
 #include "Sessions/Services.h"
+#include "Settings/Quitting.h"
 #include "Shared/Summons.h"
 #include "Themes/Fonts.h"
 
@@ -36,7 +36,7 @@ Life::Life(const Instance &instance, bool resets) : instance_(instance)
 void Life::begin()
 {
     Tools::handOver(allTools());
-    window_ = std::make_unique<Window>(View{"Window/MainView"}, "Pellar", QSize(1190, 740), QSize(1190, 740));
+    window_ = std::make_unique<Window>(View{"App/MainView"}, "Pellar", QSize(1190, 740), QSize(1190, 740));
     window_->keepFrame("main");
     QObject::connect(&Summons::shared(), &Summons::askedChanged, window_.get(), &Window::come);
     QObject::connect(&instance_, &Instance::asked, window_.get(), [this](const QByteArray &wish) {

@@ -1,6 +1,6 @@
 #include "Chat/ChatDropTarget.h"
 
-#include "Chat/Dragged.h"
+#include "Chat/Composer/Dragged.h"
 
 void ChatDropTarget::dragEnterEvent(QDragEnterEvent *event)
 {

@@ -1,7 +1,7 @@
 #include "Chat/Conversation.h"
 
 #include "Chat/ChatLibrary.h"
-#include "Chat/ChatReading.h"
+#include "Chat/Transcript/ChatReading.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"

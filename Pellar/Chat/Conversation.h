@@ -1,10 +1,10 @@
 #pragma once
 
 #include "AIs/AppKeys.h"
-#include "Chat/ChatDrop.h"
-#include "Chat/ChatTranscript.h"
-#include "Chat/KeyBlock.h"
-#include "Chat/SlashMenu.h"
+#include "AIs/KeyBlock.h"
+#include "Chat/Composer/ChatDrop.h"
+#include "Chat/Composer/SlashMenu.h"
+#include "Chat/Transcript/ChatTranscript.h"
 #include "Permissions/Approvals.h"
 #include "Sessions/LiveSession.h"
 #include "Shared/InboxPlace.h"

@@ -5,7 +5,7 @@
 #include <QQuickView>
 #include <QTimer>
 
-// A view by its area and name, such as "Window/MainView", and the properties that it begins with.
+// A view by its area and name, such as "App/MainView", and the properties that it begins with.
 struct View {
     QString name;
     QVariantMap properties;

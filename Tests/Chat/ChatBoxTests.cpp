@@ -1,5 +1,5 @@
-#include "Chat/ChatDrop.h"
-#include "Chat/SlashMenu.h"
+#include "Chat/Composer/ChatDrop.h"
+#include "Chat/Composer/SlashMenu.h"
 #include "Platform/Files.h"
 #include "Screen.h"
 

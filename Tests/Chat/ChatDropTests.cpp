@@ -1,4 +1,4 @@
-#include "Chat/ChatDrop.h"
+#include "Chat/Composer/ChatDrop.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Chat/ChatFinder.h"
+#include "Chat/Transcript/ChatFinder.h"
 #include "Screen.h"
 
 static ChatEntry reply(int id, const QString &text)

@@ -1,4 +1,4 @@
-#include "Chat/ChatLines.h"
+#include "Chat/Transcript/ChatLines.h"
 #include "Shared/WorkspaceChanges.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Chat/ChatReading.h"
+#include "Chat/Transcript/ChatReading.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "Chat/ChatSearch.h"
-#include "Chat/Finding.h"
+#include "Chat/Transcript/ChatSearch.h"
+#include "Markdown/Finding.h"
 
 #include <gtest/gtest.h>
 
@@ -19,7 +19,7 @@ TEST(ChatSearch, NumbersTheHitsWithinEachEntry)
     const QList<ChatSearch::Hit> expected{{1, 0, {}}, {1, 1, {}}, {3, 0, 1}, {3, 1, 1}, {3, 2, 2}};
     EXPECT_EQ(search.hits("cafe", entries), expected);
     EXPECT_EQ(search.hits("", entries), QList<ChatSearch::Hit>());
-    EXPECT_EQ(ChatSearch::count("cafe", Markdown::blocks(entries[2].text)[1]), 2);
+    EXPECT_EQ(Markdown::blocks(entries[2].text)[1].count("cafe"), 2);
 
     entries[2].text = "cafe";
     EXPECT_EQ(search.hits("cafe", entries).last(), (ChatSearch::Hit{3, 0, 0}));

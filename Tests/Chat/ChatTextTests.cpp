@@ -1,4 +1,4 @@
-#include "Chat/ChatText.h"
+#include "Chat/Transcript/ChatText.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Chat/ChatTurns.h"
+#include "Chat/Transcript/ChatTurns.h"
 
 #include <gtest/gtest.h>
 

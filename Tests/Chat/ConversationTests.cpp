@@ -1,5 +1,5 @@
-#include "Chat/ChatContents.h"
 #include "Chat/Chats.h"
+#include "Chat/Panels/ChatContents.h"
 #include "Providers/Providers.h"
 
 class ConversationTest : public Chats { };

@@ -1,4 +1,4 @@
-#include "Chat/Dragged.h"
+#include "Chat/Composer/Dragged.h"
 
 #include <QFileInfo>
 #include <QImage>

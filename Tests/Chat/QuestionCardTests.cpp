@@ -1,4 +1,4 @@
-#include "Chat/PendingQuestion.h"
+#include "Chat/Cards/PendingQuestion.h"
 #include "Screen.h"
 
 #include <QStyleHints>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Chat/ChatLines.h"
+#include "Chat/Transcript/ChatLines.h"
 #include "Permissions/Approvals.h"
 #include "Records/Agent.h"
 

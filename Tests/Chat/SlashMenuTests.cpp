@@ -1,4 +1,4 @@
-#include "Chat/SlashMenu.h"
+#include "Chat/Composer/SlashMenu.h"
 
 #include <gtest/gtest.h>
 

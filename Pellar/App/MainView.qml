@@ -1,0 +1,82 @@
+import QtQuick
+import Pellar.App
+import Pellar.Home
+import Pellar.Themes
+
+// All of the main window: the launch screen, then the choice of an AI where there is none yet, and then the workspace.
+Item {
+    id: view
+
+    readonly property var pages: ({ starting: "../App/LaunchView.qml", choosingAI: "../AIs/AISetupView.qml", content: "../Window/ChiefChatView.qml" })
+    property string screen: "starting" // one of the pages
+    property var read // all pages, once the first one shows
+    property string next
+    property real place // in widths of the view, from where the screen belongs
+
+    signal menuWanted()
+
+    // Until then there is only the background, which the window shows at once.
+    function begin() {
+        beginning.run()
+        page.setSource(pages.starting, { launch: beginning })
+    }
+    function go(screen: string) {
+        next = screen
+        slide(-1, 0)
+        turning.start()
+    }
+    function slide(place: real, opacity: real) {
+        moving.to = place
+        fading.to = opacity
+        sliding.restart()
+    }
+
+    Launch { id: beginning; onEnded: pause.start() }
+    Timer { id: pause; interval: 600; onTriggered: view.go(beginning.needsAI() ? "choosingAI" : "content") }
+    ParallelAnimation {
+        id: sliding
+        readonly property int response: Motion.isReduced ? Motion.small : Motion.slide
+        Spring { id: moving; target: view; property: "place"; response: sliding.response }
+        Fade { id: fading; target: page; property: "opacity"; response: sliding.response }
+    }
+    Timer {
+        id: turning
+        interval: Motion.isReduced ? 200 : 850
+        onTriggered: {
+            sliding.stop()
+            view.screen = view.next
+            view.place = 1
+            page.setSource(view.pages[view.screen])
+        }
+    }
+    Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
+    Shortcut { sequence: "F10"; onActivated: view.menuWanted() }
+
+    ThemeBackground { anchors.fill: parent }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: view.menuWanted() }
+    HomeWaves {
+        anchors.fill: parent
+        theme: Surroundings.theme
+        opacity: view.read && view.screen !== "content" ? 1 : 0
+        visible: opacity > 0
+        Behavior on opacity { Fade { response: Motion.isReduced ? 0 : Motion.content } }
+    }
+    Loader {
+        id: page
+        x: Motion.isReduced ? 0 : view.place * view.width
+        width: view.width
+        height: view.height
+        focus: true
+        opacity: 0
+        asynchronous: true
+        onLoaded: {
+            view.slide(0, 1)
+            view.read = view.read || Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))
+        }
+    }
+    Connections {
+        target: page.item
+        ignoreUnknownSignals: true
+        function onDone() { view.go("content") }
+    }
+}

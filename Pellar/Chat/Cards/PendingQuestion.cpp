@@ -1,0 +1,100 @@
+#include "Chat/Cards/PendingQuestion.h"
+
+#include "Platform/Text.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QStyleHints>
+
+void PendingQuestion::setPending(const PendingApproval &pending)
+{
+    if (pending_ == pending)
+        return;
+    const bool isAnother = pending_.id != pending.id;
+    pending_ = pending;
+    emit pendingChanged();
+    if (isAnother) {
+        set_leftOut({});
+        set_showsDetails(false);
+    }
+    emit leftOutChanged();
+}
+
+QString PendingQuestion::title() const
+{
+    return pending_.request.plain.isEmpty() ? pending_.request.question : pending_.request.plain;
+}
+
+QString PendingQuestion::caller() const
+{
+    const ApprovalRequest &request = pending_.request;
+    return request.agent.isEmpty() ? request.tool : request.agent + " · " + request.tool;
+}
+
+QString PendingQuestion::allowed() const
+{
+    const QStringList &rules = pending_.request.rules;
+    return rules.isEmpty() ? "" : "Always allowing would allow " + rules.join(", ") + '.';
+}
+
+bool PendingQuestion::isPlain() const
+{
+    return !pending_.request.plain.isEmpty() && pending_.request.plain != pending_.request.question;
+}
+
+bool PendingQuestion::hasDetails() const
+{
+    const QList<ApprovalChoice> &choices = pending_.request.choices;
+    return isPlain() || !pending_.request.rules.isEmpty() || std::any_of(choices.begin(), choices.end(), [](const ApprovalChoice &choice) {
+        return Text::isLongerThan(choice.detail, 140) || choice.detail.split('\n', Qt::SkipEmptyParts).size() >= 3;
+    });
+}
+
+QString PendingQuestion::allowing() const
+{
+    const qsizetype all = pending_.request.choices.size(), kept = all - leftOut().size();
+    if (all < 2)
+        return "Allow";
+    return kept < all ? "Allow " + QString::number(kept) + " of " + QString::number(all) : "Allow All " + QString::number(all);
+}
+
+void PendingQuestion::toggle(int choice)
+{
+    QList<int> left = leftOut();
+    if (!left.removeOne(choice))
+        left.append(choice);
+    set_leftOut(left);
+}
+
+void PendingQuestion::allow()
+{
+    if (leftOut().isEmpty()) {
+        answer({ApprovalAnswer::Yes()});
+        return;
+    }
+    ApprovalAnswer::Chosen chosen;
+    for (int choice = 0; choice < pending_.request.choices.size(); ++choice)
+        if (!leftOut().contains(choice))
+            chosen.kept.insert(choice);
+    answer(chosen.kept.isEmpty() ? ApprovalAnswer{ApprovalAnswer::No()} : ApprovalAnswer{chosen});
+}
+
+void PendingQuestion::allowAlways()
+{
+    answer({ApprovalAnswer::Always{pending_.request.rules}});
+}
+
+void PendingQuestion::refuse()
+{
+    answer({ApprovalAnswer::No()});
+}
+
+// The second press of a double click, or a key that is held down, was never meant for the question that comes next.
+void PendingQuestion::answer(const ApprovalAnswer &answer)
+{
+    static QElapsedTimer lastPress;
+    const bool isHurried = lastPress.isValid() && lastPress.elapsed() < QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    lastPress.start();
+    if (!isHurried)
+        emit answered(pending_.id, answer);
+}

@@ -1,0 +1,59 @@
+#include "Chat/Composer/AttachedFiles.h"
+
+#include "Formats/Attachment.h"
+
+#include <QFileDialog>
+#include <QQuickWindow>
+
+void AttachedFiles::attach(const QStringList &files)
+{
+    QStringList attached = this->files();
+    QString trouble;
+    for (const QString &file : files) {
+        if (attached.contains(file))
+            continue;
+        if (const std::optional<QString> refusal = Attachment::refusal(file))
+            trouble = *refusal;
+        else
+            attached.append(file);
+    }
+    set_trouble(trouble);
+    set_files(attached);
+}
+
+void AttachedFiles::drop(const QList<QUrl> &dropped)
+{
+    QStringList files;
+    for (const QUrl &address : dropped)
+        if (address.isLocalFile())
+            files.append(address.toLocalFile());
+    attach(files);
+}
+
+void AttachedFiles::choose(QQuickItem *view)
+{
+    auto *dialog = new QFileDialog;
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setWindowTitle("Images and PDFs can be attached.");
+    dialog->setFileMode(QFileDialog::ExistingFiles);
+    dialog->setLabelText(QFileDialog::Accept, "Attach");
+    dialog->setNameFilter("Images and PDFs (*.png *.jpg *.jpeg *.gif *.webp *.pdf)");
+    connect(dialog, &QFileDialog::filesSelected, this, &AttachedFiles::attach);
+    connect(this, &QObject::destroyed, dialog, &QWidget::close);
+    dialog->winId(); // makes its window
+    dialog->windowHandle()->setTransientParent(view->window());
+    dialog->open();
+}
+
+void AttachedFiles::remove(const QString &file)
+{
+    QStringList files = this->files();
+    files.removeAll(file);
+    set_files(files);
+}
+
+void AttachedFiles::clear()
+{
+    set_files({});
+    set_trouble({});
+}

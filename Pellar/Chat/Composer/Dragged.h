@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Chat/Composer/ChatDrop.h"
+
+#include <QMimeData>
+#include <functional>
+
+// What the user drags over a chat, and the files that it becomes when it is dropped.
+namespace Dragged {
+
+// One for each thing that is dragged; none when there is nothing that a chat can read.
+QList<ChatDrop::Kind> kinds(const QMimeData &dragged);
+
+// Files that can be attached stay what they are. Other pictures, and what isn't a file yet, are written as files; the rest is left out.
+// What comes back does this. It may take a while, and doesn't need what was dragged any more.
+std::function<QStringList()> files(const QMimeData &dragged);
+
+}

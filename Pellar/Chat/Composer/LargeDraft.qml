@@ -1,0 +1,116 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Markdown
+import Pellar.Themes
+
+// A message that is written with formats, in all the room there is.
+FocusScope {
+    id: large
+
+    required property string placeholder
+    readonly property alias draft: draft
+
+    signal submitted()
+    signal closed()
+
+    function answer(event: var): bool {
+        if (event.matches(StandardKey.Undo))
+            draft.undo()
+        else if (event.matches(StandardKey.Redo))
+            draft.redo()
+        else if (event.matches(StandardKey.Copy))
+            area.copy()
+        else if (event.matches(StandardKey.Cut))
+            area.cut()
+        else if (event.matches(StandardKey.Paste))
+            area.paste()
+        else if (event.key !== Qt.Key_Return && event.key !== Qt.Key_Enter)
+            return false
+        else if (area.preeditText !== "")
+            Qt.inputMethod.commit()
+        else if (event.modifiers & Qt.ControlModifier)
+            submitted()
+        else if (event.modifiers & ~Qt.KeypadModifier)
+            draft.breakLine()
+        else
+            draft.startNewLine()
+        return true
+    }
+
+    DraftEditor { id: draft; area: area }
+
+    Row {
+        id: formats
+        x: 10
+        y: 6
+        height: 32
+        spacing: 2
+
+        component Format: FormatButton { anchors.verticalCenter: parent.verticalCenter }
+
+        Format {
+            symbol: "bold"; help: "Bold (" + Wording.commandKey + "B)"; shortcut: "Ctrl+B"
+            isChosen: draft.looks.isBold
+            onClicked: draft.toggle(DraftEditor.Bold)
+        }
+        Format {
+            symbol: "italic"; help: "Italic (" + Wording.commandKey + "I)"; shortcut: "Ctrl+I"
+            isChosen: draft.looks.isItalic
+            onClicked: draft.toggle(DraftEditor.Italic)
+        }
+        Format {
+            symbol: "underline"; help: "Underline (" + Wording.commandKey + "U)"; shortcut: "Ctrl+U"
+            isChosen: draft.looks.isUnderlined
+            onClicked: draft.toggle(DraftEditor.Underlined)
+        }
+        Item {
+            width: 11
+            height: parent.height
+            Rectangle { anchors.centerIn: parent; width: 1; height: 16; color: Theme.primary(0.16) }
+        }
+        Format {
+            symbol: "list.bullet"; help: "Bulleted list"
+            isChosen: draft.list === RichDraft.Bullets
+            onClicked: draft.toggleList(RichDraft.Bullets)
+        }
+        Format {
+            symbol: "list.number"; help: "Numbered list"
+            isChosen: draft.list === RichDraft.Numbers
+            onClicked: draft.toggleList(RichDraft.Numbers)
+        }
+        Format { symbol: "textformat.size"; help: "Heading"; isChosen: draft.looks.isHeading; onClicked: draft.toggleHeading() }
+    }
+    BoxButton {
+        anchors { right: parent.right; rightMargin: 6; verticalCenter: formats.verticalCenter }
+        symbol: "xmark"
+        help: "Close the large box (Escape)"
+        onClicked: large.closed()
+    }
+
+    Flickable {
+        anchors { fill: parent; topMargin: 42; leftMargin: 11; rightMargin: 11; bottomMargin: 46 }
+        clip: true
+        boundsBehavior: Flickable.StopAtBounds
+        T.ScrollBar.vertical: ScrollBar { }
+
+        T.TextArea.flickable: WritingArea {
+            id: area
+            focus: true
+            leftPadding: 5
+            rightPadding: 5
+            placeholder: large.placeholder
+            font.pixelSize: 15
+            Keys.onPressed: event => event.accepted = large.answer(event)
+
+            function copy() { draft.copy() }
+            function paste() { draft.paste() }
+            function cut() {
+                draft.copy()
+                remove(selectionStart, selectionEnd)
+            }
+        }
+    }
+    KeyAnswer { key: Qt.Key_Escape; onPressed: large.closed() }
+}

@@ -1,0 +1,18 @@
+#include "Chat/Transcript/ActivitySteps.h"
+
+ActivityStep::ActivityStep(const ChatEntry &entry) : id(entry.id), entry(entry), detail(ChatActivity::detail(entry))
+{
+    const bool isTool = entry.kind == EntryKind::Tool, isThought = entry.kind == EntryKind::Thinking;
+    symbol = isTool ? ChatActivity::symbol(entry.text) : isThought ? "ellipsis.bubble" : "text.bubble";
+    label = isTool ? entry.text : isThought ? entry.thoughtLabel() : "Said";
+    hasMore = !isTool || !entry.input.isEmpty();
+}
+
+void ActivitySteps::setActivity(const ChatActivity &activity)
+{
+    activity_ = activity;
+    QList<ActivityStep> steps;
+    for (const ChatEntry &step : activity.steps)
+        steps.append(ActivityStep(step));
+    rows_.show(steps);
+}

@@ -1,0 +1,46 @@
+#include "Chat/Transcript/ChatLines.h"
+
+#include "Shared/WorkspaceChanges.h"
+
+ChatLines::ChatLines(QObject *parent) : Rows(parent)
+{
+    connect(this, &QAbstractItemModel::rowsInserted, this, &ChatLines::follow);
+    connect(this, &QAbstractItemModel::rowsRemoved, this, &ChatLines::follow);
+    connect(this, &QAbstractItemModel::rowsMoved, this, &ChatLines::follow);
+    connect(this, &QAbstractItemModel::rowsInserted, this, [this](const auto &, int first, int last) { heed(first, last); });
+    connect(this, &QAbstractItemModel::dataChanged, this, [this](const auto &first, const auto &last) { heed(first.row(), last.row()); });
+}
+
+void ChatLines::heed(int first, int last)
+{
+    const qsizetype before = arranged_.size();
+    for (int row = first; row <= last; ++row)
+        if (const auto *activity = std::get_if<ChatActivity>(&rows()[row].shown))
+            for (const ChatEntry &step : activity->steps)
+                if (step.text == "Organize" && step.succeeded == true)
+                    arranged_.insert(step.id);
+    if (arranged_.size() > before)
+        emit WorkspaceChanges::shared().arranged();
+}
+
+void ChatLines::follow()
+{
+    const auto said = std::find_if(rows().rbegin(), rows().rend(), [](const ChatLine &line) {
+        const auto *entry = std::get_if<ChatEntry>(&line.shown);
+        return entry && (entry->kind == EntryKind::Prompt || entry->kind == EntryKind::Reply);
+    });
+    const int last = said == rows().rend() ? 0 : said->id;
+    if (last == lastSaid_)
+        return;
+    lastSaid_ = last;
+    emit lastSaidChanged();
+}
+
+int ChatLines::rowOf(int entry) const
+{
+    const auto found = std::find_if(rows().begin(), rows().end(), [entry](const ChatLine &line) {
+        const auto *activity = std::get_if<ChatActivity>(&line.shown);
+        return activity ? activity->has(entry) : line.id == entry;
+    });
+    return found == rows().end() ? -1 : int(found - rows().begin());
+}

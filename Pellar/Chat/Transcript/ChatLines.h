@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Chat/Transcript/ChatLine.h"
+#include "Platform/Rows.h"
+
+// The lines of a transcript, for its view. It tells everybody when they show that an agent has arranged the workspace.
+class ChatLines : public Rows<ChatLine, &ChatLine::id> {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(int lastSaid READ lastSaid NOTIFY lastSaidChanged)
+
+public:
+    explicit ChatLines(QObject *parent = nullptr);
+
+    // The newest message or reply; 0 when nothing was said.
+    int lastSaid() const { return lastSaid_; }
+    Q_SIGNAL void lastSaidChanged();
+
+    // The row that shows an entry, be it a step within an activity; -1 when none does.
+    Q_INVOKABLE int rowOf(int entry) const;
+
+private:
+    void follow();
+    void heed(int first, int last);
+
+    int lastSaid_ = 0;
+    QSet<int> arranged_; // the steps that were told of
+};

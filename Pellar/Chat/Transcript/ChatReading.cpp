@@ -1,0 +1,101 @@
+#include "Chat/Transcript/ChatReading.h"
+
+#include "Markdown/Markdown.h"
+#include "Platform/Text.h"
+
+#include <algorithm>
+
+static bool isLineEnd(QChar unit)
+{
+    return (unit >= u'\n' && unit <= u'\r') || unit == QChar(0x85) || unit == QChar::LineSeparator || unit == QChar::ParagraphSeparator;
+}
+
+// The first line that isn't blank.
+static QString firstLine(const QString &text)
+{
+    const auto word = std::find_if_not(text.begin(), text.end(), [](QChar unit) { return unit.isSpace(); });
+    const auto start = std::find_if(std::reverse_iterator(word), text.rend(), isLineEnd).base();
+    return QString(start, std::find_if(word, text.end(), isLineEnd) - start);
+}
+
+// And the last one.
+static QString lastLine(const QString &text)
+{
+    const auto word = std::find_if_not(text.rbegin(), text.rend(), [](QChar unit) { return unit.isSpace(); }).base();
+    const auto start = std::find_if(std::reverse_iterator(word), text.rend(), isLineEnd).base();
+    return QString(start, std::find_if(word, text.end(), isLineEnd) - start);
+}
+
+static bool isSentenceEnd(QChar unit)
+{
+    return unit == '.' || unit == '!' || unit == '?';
+}
+
+// The words of a reply that tell what it's about.
+static QString opening(const QString &reply)
+{
+    for (const MarkdownBlock &block : Markdown::blocks(reply)) {
+        if (block.texts().join("").trimmed().isEmpty())
+            continue;
+        if (block.as<MarkdownBlock::Code>())
+            return "Code: " + firstLine(block.text.text);
+        const auto *table = block.as<MarkdownTable>();
+        if (!table)
+            return block.text.text;
+        QStringList headings;
+        for (const StyledText &cell : table->rows.first())
+            headings.append(cell.text);
+        headings.removeAll("");
+        return "Table: " + headings.join(", ");
+    }
+    return reply;
+}
+
+QString ChatReading::gist(const QString &text, bool isReply, int most)
+{
+    constexpr qsizetype least = 12; // a shorter sentence says too little alone
+    QString line = Text::trimmedOfSpaces(firstLine(isReply ? opening(text) : text));
+    for (qsizetype at = least; at < line.size(); ++at)
+        if (line[at].isSpace() && isSentenceEnd(line[at - 1]) && Text::count(line.left(at)) >= least)
+            line.truncate(at);
+    if (!Text::isLongerThan(line, most))
+        return line;
+    const QString cut = Text::first(line, most);
+    return cut.left(cut.lastIndexOf(' ')) + "…"; // all of it when there is no space
+}
+
+std::optional<QString> ChatReading::latest(const QString &text, int least)
+{
+    QStringList sentences{""};
+    QChar before = ' ';
+    const QString line = lastLine(text).remove("**");
+    for (const QChar unit : line) {
+        if (unit.isSpace() && isSentenceEnd(before))
+            sentences.append("");
+        else if (!unit.isSpace() || !sentences.last().isEmpty())
+            sentences.last().append(unit);
+        before = unit;
+    }
+    sentences.removeAll("");
+    if (sentences.isEmpty())
+        return {};
+    return sentences.size() > 1 && Text::count(sentences.last()) < least ? sentences[sentences.size() - 2] : sentences.last();
+}
+
+ChatReading::Attached ChatReading::attached(const QString &prompt)
+{
+    static const QString opening = "(Attached: ";
+    QStringList lines = prompt.split('\n'), files;
+    while (!lines.isEmpty() && lines.first().startsWith(opening) && lines.first().endsWith(')'))
+        files.append(lines.takeFirst().mid(opening.size()).chopped(1));
+    return files.isEmpty() ? Attached{.words = prompt} : Attached{files, lines.join('\n').trimmed()};
+}
+
+std::optional<QString> ChatReading::breakOutTopic(const QString &text)
+{
+    static const QString command = "/breakout";
+    const QString words = text.trimmed();
+    if (words != command && !words.startsWith(command + ' '))
+        return {};
+    return words.mid(command.size()).trimmed();
+}

@@ -1,0 +1,36 @@
+#include "Chat/Transcript/ChatSearch.h"
+
+#include "Markdown/RichDraft.h"
+
+const QList<ChatSearch::Part> &ChatSearch::parts(const ChatEntry &entry)
+{
+    static const QList<Part> none;
+    if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
+        return none;
+    Read &read = read_[entry.id];
+    if (read.text == entry.text)
+        return read.parts;
+    read = {.text = entry.text};
+    if (entry.kind == EntryKind::Prompt)
+        read.parts.append({{}, RichDraft::rich(entry.text).text});
+    else
+        for (const MarkdownBlock &block : Markdown::blocks(entry.text))
+            for (const QString &text : block.texts())
+                read.parts.append({block.id, text});
+    return read.parts;
+}
+
+QList<ChatSearch::Hit> ChatSearch::hits(const QString &words, const QList<ChatEntry> &entries)
+{
+    QList<Hit> hits;
+    if (words.isEmpty())
+        return hits;
+    const FoldedText wanted(words);
+    for (const ChatEntry &entry : entries) {
+        int index = 0;
+        for (const Part &part : parts(entry))
+            for (qsizetype left = part.text.all(wanted).size(); left > 0; --left)
+                hits.append({.entry = entry.id, .index = index++, .block = part.block});
+    }
+    return hits;
+}

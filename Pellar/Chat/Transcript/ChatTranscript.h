@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Chat/Transcript/ChatLines.h"
+#include "Sessions/LiveItems.h"
+
+// What a chat has said, kept up with what its session shows: its entries, and the lines that they are shown as. While a text streams
+// in, only its own line changes; anything else that happens is read from the beginning of the last turn.
+class ChatTranscript : public QObject {
+    Q_OBJECT
+
+public:
+    const QList<ChatEntry> &entries() const { return entries_; }
+    ChatLines &lines() { return lines_; }
+    Q_SIGNAL void changed();
+
+    // From now on it shows these.
+    void follow(const LiveItems &items);
+    // A message whose session doesn't stand yet.
+    void show(const ChatEntry &message);
+    void setRunning(bool isRunning);
+
+private:
+    void read();
+    void readAgain();
+    void take(qsizetype row);
+
+    const LiveItems *items_ = nullptr;
+    bool isRunning_ = false;
+    QList<ChatEntry> entries_;
+    ChatLines lines_;
+    struct {
+        qsizetype item = 0;
+        qsizetype entry = 0;
+        qsizetype line = 0;
+    } turn_; // where the last one begins
+};

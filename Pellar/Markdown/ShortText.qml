@@ -1,0 +1,15 @@
+import QtQuick
+import Pellar.Markdown
+
+// Text that can be selected, of which only the first lines are shown.
+Item {
+    property alias text: words.text
+    property alias font: words.font
+    property alias color: words.color
+    property int lines
+
+    implicitHeight: Math.min(words.implicitHeight, Math.ceil(lines * words.contentHeight / Math.max(1, words.lineCount)))
+    clip: true
+
+    SelectableText { id: words; width: parent.width }
+}

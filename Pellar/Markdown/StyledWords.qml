@@ -1,0 +1,13 @@
+import Pellar.Markdown
+
+// Text whose stretches may look differently.
+SelectableText {
+    id: words
+
+    property var drawn // a DrawnText
+    property real spacing: 5 // between two lines
+
+    bottomPadding: -spacing // the last line has none below it
+
+    TextFill { document: words.textDocument; text: words.drawn; lineSpacing: words.spacing }
+}

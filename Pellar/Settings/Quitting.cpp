@@ -1,0 +1,62 @@
+#include "Settings/Quitting.h"
+
+#include "AIs/AppKeys.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Preferences.h"
+#include "Platform/ThisProgram.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QStandardPaths>
+
+static const char request[] = "PELLAR_RESET";
+
+void Quitting::restart(bool resetting)
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(request, resetting ? "1" : "0");
+    QProcess program;
+    program.setProgram(QCoreApplication::applicationFilePath());
+    program.setProcessEnvironment(environment);
+    program.startDetached();
+    QCoreApplication::exit();
+}
+
+std::optional<QByteArray> Quitting::takeRequest()
+{
+    if (!qEnvironmentVariableIsSet(request))
+        return {};
+    const QByteArray value = qgetenv(request);
+    qunsetenv(request);
+    return value;
+}
+
+static void forget(KeyStore &keys)
+{
+    try {
+        for (const QString &name : keys.names())
+            keys.set({}, name);
+    } catch (const NoKeyring &) {
+        // Then it holds no keys.
+    }
+}
+
+void Quitting::reset()
+{
+    forget(*AppKeys::store());
+    const QString data = DataFolder::path(), keyFile = data + "/keys.json";
+    if (QFile::exists(keyFile) && !QFile::remove(keyFile))
+        throw Failure("The file of the keys couldn't be deleted: " + keyFile + ".");
+    if (QFileInfo::exists(data))
+        Files::trash(data);
+    if (!QDir().mkpath(data))
+        throw Failure("The data folder couldn't be made: " + data + ".");
+    Preferences::shared().wipe();
+    // What can't be deleted of these hurts nobody.
+    for (const auto place : {QStandardPaths::AppDataLocation, QStandardPaths::CacheLocation})
+        QDir(QStandardPaths::writableLocation(place) + "/QtWebEngine").removeRecursively(); // cookies and what else pages have kept
+    QDir(ThisProgram::cacheFolder() + "/PageShots").removeRecursively();
+}

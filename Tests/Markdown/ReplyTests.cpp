@@ -1,0 +1,85 @@
+#include "Browser.h"
+#include "Markdown/Reply.h"
+#include "Screen.h"
+
+// "size above indent: text" for each block that is drawn.
+static QStringList blocks(const QString &text)
+{
+    Reply reply;
+    reply.set_theme(Theme::fallback());
+    reply.set_text(text);
+    QStringList all;
+    for (const ReplyBlock &block : reply.blocks()->rows())
+        all.append(QString("%1 %2 %3: %4").arg(block.size).arg(block.above).arg(block.indent).arg(block.text.text));
+    return all;
+}
+
+TEST(Reply, SetsItsBlocksApart)
+{
+    EXPECT_EQ(blocks("**It is done now.** More ([example.com](https://example.com)).\n\nThen\n\n---\n\n### a\n\n#### b\n\n##### c\n\nd\n\n"
+                     "**e**\n\nf\n\n- g\n- h\n\n  ```\n  i\n  ```"),
+        (QStringList{"15 0 0: It is done now.\nMore \u202fexample.com\u202f.", "15 18 0: Then", "23 36 0: a", "19 12 0: b", "17 12 0: c",
+            "15 10 0: d", "17 24 0: e", "15 6 0: f", "15 12 0: g", "15 9 0: h", "15 12 34: i"}));
+}
+
+// For each hit in a text, whether it is marked as the one that the search has come to.
+static QList<bool> hits(const DrawnText &text)
+{
+    QList<bool> hits;
+    for (const QTextLayout::FormatRange &range : text.formats)
+        if (range.format.background().color().red() == 255)
+            hits.append(range.format.hasProperty(QTextFormat::ForegroundBrush));
+    return hits;
+}
+
+TEST(Reply, NumbersHitsThroughAllBlocks)
+{
+    Reply reply;
+    reply.set_theme(Theme::fallback());
+    reply.set_text("a\n\n| a | b |\n|---|---|\n| c | aa |\n\n`a`");
+    reply.set_finding("A");
+    for (int active = -1; active < 5; ++active) {
+        reply.set_active(active);
+        const auto &rows = reply.blocks()->rows();
+        const auto &cells = rows[1].table.rows;
+        QList<bool> expected(5);
+        if (active >= 0)
+            expected[active] = true;
+        EXPECT_EQ(hits(rows[0].text) + hits(cells[0][0]) + hits(cells[1][1]) + hits(rows[2].text), expected) << active;
+    }
+}
+
+TEST(Reply, ShowsATableThatIsThereFromTheStart)
+{
+    const Screen screen("Markdown/ReplyText", {{"text", "| a |\n|---|\n| b |\n| c |"}, {"width", 480}});
+    EXPECT_GT(screen.window.rootObject()->implicitHeight(), 90);
+}
+
+TEST(ReplyText, OpensLinksAndObeysNoHTML)
+{
+    const Browser browser("https");
+    Screen screen("Markdown/ReplyText", {{"text", "[Go there](https://example.com/a) <img src=\"file:///a.png\"><b>x</b>"}});
+    QQuickItem *words = screen.named("Go there <img src=\"file:///a.png\"><b>x</b>");
+    ASSERT_NE(words, nullptr);
+    QTest::mouseClick(&screen.window, Qt::LeftButton, {}, words->mapToScene({20, 8}).toPoint());
+    EXPECT_EQ(browser.opened, QStringList{"https://example.com/a"});
+}
+
+TEST(ReplyText, KeepsWhatIsSelectedWhileItGrows)
+{
+    Screen screen("Markdown/ReplyText", {{"text", "Some **bold** wor"}});
+    QQuickItem *words = screen.named("Some bold wor");
+    ASSERT_NE(words, nullptr);
+    QMetaObject::invokeMethod(words, "select", Q_ARG(int, 0), Q_ARG(int, 9));
+    screen.window.rootObject()->setProperty("text", "Some **bold** words and *more*\n\nA second paragraph");
+    EXPECT_EQ(words->property("text"), "Some bold words and more");
+    EXPECT_EQ(words->property("selectedText"), "Some bold");
+    EXPECT_NE(screen.named("A second paragraph"), nullptr);
+}
+
+TEST(ReplyText, WrapsATableThatIsWiderThanTheRoom)
+{
+    Screen screen("Markdown/ReplyText",
+        {{"text", "| " + QString("a few words ").repeated(8) + "| " + QString("more words ").repeated(8) + "|\n|-|-|\n| 1 | 2 |"}});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.window.rootObject()->implicitHeight() > 90; })); // two lines of a row take less
+}
