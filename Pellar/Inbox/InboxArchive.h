@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Platform/Errands.h"
+#include "Platform/Observed.h"
+#include "Platform/Rows.h"
+#include "Records/Workspace.h"
+#include "Shared/InboxCard.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// What was decided in one workspace within the last seven days, by the user or for the user.
+class InboxArchive : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made for a workspace")
+    Q_PROPERTY(QAbstractItemModel *cards READ cards CONSTANT) // of InboxCard, the latest decision first
+    OBSERVED(int, allowed) // by the Chief of Staff
+    OBSERVED(int, refused)
+
+public:
+    explicit InboxArchive(const Workspace &workspace);
+
+    Rows<InboxCard, &InboxCard::id> *cards() { return &cards_; }
+    // Drops what has become too old meanwhile, and reads what others wrote.
+    Q_INVOKABLE void refresh();
+
+    // The decision in words; `by` is empty when the user decided.
+    void keep(const InboxCard &card, const QString &answer, const QString &by = {}, const QString &note = {},
+        const QDateTime &now = QDateTime::currentDateTimeUtc());
+
+    static QList<InboxCard> recent(const QList<InboxCard> &cards, const QDateTime &now);
+
+private:
+    const Workspace workspace_;
+    Rows<InboxCard, &InboxCard::id> cards_;
+    Errands errands_;
+};

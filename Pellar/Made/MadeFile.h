@@ -1,0 +1,67 @@
+#pragma once
+
+#include "Providers/ToolStep.h"
+#include "Shared/ChatEntry.h"
+
+namespace MadeFileKind {
+Q_NAMESPACE
+QML_ELEMENT
+
+enum Value { Picture, Video, Sound, Document };
+Q_ENUM_NS(Value)
+
+}
+
+// A file that an agent made, as one step left it.
+struct MadeFile {
+    Q_GADGET
+    FIELD(QString, path) // where it was made
+    FIELD(MadeFileKind::Value, kind)
+    FIELD(QString, copy) // what holds its content when the file doesn't any more; else empty
+    FIELD(int, version) // which make of this file it is, from 1; 0 for a file that was made once
+    FIELD(int, versions)
+    Q_PROPERTY(QString name READ name)
+    Q_PROPERTY(QString content READ content)
+    Q_PROPERTY(QString versionWords READ versionWords)
+public:
+    // Its own name, also where a copy is shown.
+    QString name() const { return path.section('/', -1); }
+    // The file to look at, to play and to copy.
+    QString content() const { return copy.isEmpty() ? path : copy; }
+    // "Version 2 of 3", or empty
+    QString versionWords() const;
+    bool operator==(const MadeFile &) const = default;
+};
+
+// A file and the step that made it.
+struct MadeByStep {
+    Q_GADGET
+    FIELD(int, id) // the step's entry; for steps from the log, its place among them
+    FIELD(MadeFile, file)
+    FIELD(QString, tool) // its label
+    FIELD(QDateTime, at)
+    FIELD(QString, speaker)
+    bool isFound = false; // nobody named it: it was noticed because it had changed
+public:
+    bool operator==(const MadeByStep &) const = default;
+};
+
+// Which files the steps of a chat made. All of these ask the disk: never on the main thread.
+namespace MadeFiles {
+
+// Nothing when there is no such file. `folder` is where a path begins that isn't whole.
+std::optional<MadeFile> at(const QString &path, const QString &folder = {});
+// The picture, film or sound that a step's summary names.
+std::optional<MadeFile> named(const QString &summary);
+
+// By the entry that made them. A file that was made again is shown from its kept copy where it was made before.
+using ByEntry = QMap<int, QList<MadeByStep>>;
+ByEntry byEntry(const QList<ChatEntry> &entries, const QString &folder);
+// The same without what isn't worth showing by itself.
+ByEntry shown(const QList<ChatEntry> &entries, const QString &folder);
+// Each file once, the newest first.
+QList<MadeByStep> latest(const QList<ChatEntry> &entries, const QString &folder);
+// Each file once, in the order of the steps.
+QList<MadeByStep> made(const QList<ToolStep> &steps);
+
+}

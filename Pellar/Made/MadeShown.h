@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Made/Artifacts.h"
+
+// The made thing whose page a chat shows in its place. Each chat has one.
+class MadeShown : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made for a chat")
+    Q_PROPERTY(Artifacts *artifacts READ artifacts CONSTANT) // of the chat's workspace
+    OPTIONAL_OBSERVED(Artifact, artifact) // undefined while the chat itself is shown
+    OPTIONAL_OBSERVED(Artifact, last) // stays when the page is closed
+
+public:
+    explicit MadeShown(const Workspace &workspace, QObject *parent = nullptr) : QObject(parent), workspace_(workspace) { }
+
+    Artifacts *artifacts();
+
+    Q_INVOKABLE void open(const Artifact &artifact);
+    Q_INVOKABLE void show(const MadeFile &file, const QString &tool);
+    Q_INVOKABLE void close() { set_artifact({}); }
+
+private:
+    const Workspace workspace_;
+    std::shared_ptr<Artifacts> artifacts_; // looked for when they are first needed
+};
