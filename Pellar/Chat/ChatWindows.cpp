@@ -55,18 +55,19 @@ void ChatWindows::show(std::unique_ptr<Conversation> chat, const QString &title,
         if (!isVisible)
             end(shown);
     });
+    connect(chat.get(), &Conversation::closed, window, &QWindow::close);
     open_.append({window, chat.release(), subtitle});
     window->come();
 }
 
 void ChatWindows::end(const Conversation *chat)
 {
-    const Open *open = find(chat);
-    if (!open)
-        return; // it was released
-    open->chat->close();
-    open->window->deleteLater();
-    open_.removeAt(open - open_.constData());
+    const Open *found = find(chat);
+    if (!found)
+        return; // it was released, or has ended already
+    const Open open = open_.takeAt(found - open_.constData());
+    open.chat->close();
+    open.window->deleteLater();
 }
 
 const ChatWindows::Open *ChatWindows::find(const Conversation *chat) const

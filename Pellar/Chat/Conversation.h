@@ -2,33 +2,14 @@
 
 #include "AIs/AppKeys.h"
 #include "AIs/KeyBlock.h"
+#include "Chat/ChatKind.h"
+#include "Chat/Composer/ChatDraft.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/SlashMenu.h"
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Permissions/Approvals.h"
+#include "Permissions/RoutineJudgement.h"
 #include "Sessions/LiveSession.h"
-#include "Shared/InboxPlace.h"
-
-// What a chat is made for. A new one has no session before the first message.
-struct NewModelChat {
-    std::optional<Model> model{}; // absent: the placeholder
-    QString folder{}; // where its files go
-    std::optional<SessionStore> store = SessionStore(); // absent: it isn't saved
-};
-struct NewAgentChat {
-    Agent agent{};
-    std::optional<Project> project{};
-    QString title{};
-    std::optional<QString> brief{};
-    std::optional<SessionStore> store = SessionStore();
-};
-struct AgentsMainChat {
-    Agent agent{};
-};
-struct SavedChat {
-    SessionInfo info{};
-    SessionStore store = SessionStore();
-};
 
 // The last thread that was broken out of a chat.
 struct BrokenOut {
@@ -36,17 +17,9 @@ struct BrokenOut {
     FIELD(QString, title)
     FIELD(QString, brief)
     FIELD(int, number) // how many there have been
+    FIELD(QString, chat) // of a team or project: the ID of the chat that has begun; else a chat with the agent is to begin
 public:
     bool operator==(const BrokenOut &) const = default;
-};
-
-// What is shown while nothing was said yet.
-struct ChatGreeting {
-    Q_GADGET
-    FIELD(QString, symbol)
-    FIELD(QString, words)
-public:
-    bool operator==(const ChatGreeting &) const = default;
 };
 
 // One chat as its views know it: it opens or starts the session behind it, hands it the user's messages, and holds a message back
@@ -57,14 +30,16 @@ class Conversation : public QObject {
     QML_UNCREATABLE("made for a chat of a certain kind")
     Q_PROPERTY(ChatLines *lines READ lines CONSTANT)
     Q_PROPERTY(Approvals *approvals READ approvals CONSTANT)
-    Q_PROPERTY(QString partner READ partner CONSTANT)
-    Q_PROPERTY(ChatGreeting greeting READ greeting CONSTANT)
+    Q_PROPERTY(ChatDraft *draft READ draft CONSTANT)
+    Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who can speak where several do, by handle
     OBSERVED(bool, isBusy) // with a turn, or with opening its session
     OBSERVED(bool, opening) // what was said before
     OBSERVED(QString, failure)
     OBSERVED(QString, unsent) // a message that is given back
     OBSERVED(QString, workingNote)
     OBSERVED(QString, name)
+    OBSERVED(QString, partner) // whom the user talks to
+    OBSERVED(ChatGreeting, greeting)
     OBSERVED(InboxPlace, place)
     OBSERVED(QDateTime, lastSent)
     OPTIONAL_OBSERVED(KeyBlock, keyBlock) // these two hold a message back until the user has decided
@@ -72,31 +47,39 @@ class Conversation : public QObject {
     OPTIONAL_OBSERVED(BrokenOut, brokenOut)
 
 public:
-    using Kind = std::variant<NewModelChat, NewAgentChat, AgentsMainChat, SavedChat>;
+    using Kind = ChatKind;
     explicit Conversation(
         const Kind &kind, const Keys &keys = {{AppKeys::store()}}, KeyHealth &health = KeyHealth::shared(), QObject *parent = nullptr);
-    ~Conversation() override { approvals_.refuseAll(); }
+    ~Conversation() override;
 
-    const Kind &kind() const { return kind_; }
+    const ChatDescription &description() const { return description_; }
     const Workspace &workspace() const { return workspace_; }
     const std::shared_ptr<LiveSession> &live() const { return live_; } // none before the session stands
     Approvals *approvals() { return &approvals_; }
     ChatLines *lines() { return &transcript_.lines(); }
     const ChatTranscript &transcript() const { return transcript_; }
-
-    QString partner() const; // whom the user talks to
-    QString agentHandle() const; // empty without an agent
-    ChatGreeting greeting() const;
+    ChatDraft *draft() { return &draft_; }
+    QVariantMap voices() const;
+    Q_SIGNAL void voicesChanged();
 
     // What the agents of this chat see of the web. Holds for sessions that begin afterwards.
     void setBrowser(const std::shared_ptr<BrowserHost> &browser) { browser_ = browser; }
 
     Q_INVOKABLE void send(const QString &text, const QStringList &files = {});
     Q_INVOKABLE void stop();
-    void close();
+    // For good. `ended` is called when all work has ended, also after the chat itself has gone.
+    void close(const std::function<void()> &ended = [] {});
+    Q_SIGNAL void closed(); // whoever holds or shows the chat lets it go, later than in this call
     Q_INVOKABLE void answer(const QUuid &question, const ApprovalAnswer &answer) { approvals_.answer(question, answer); }
     // Shows what was said in another window. Views call it when theirs becomes active.
     Q_INVOKABLE void refresh();
+    // The agent has changed. Nothing when the chat isn't with that one.
+    void renew(const Agent &agent);
+
+    // Has a model write why the chat asks this; an empty text when it can't be had.
+    void explain(const PendingApproval &asked, const std::function<void(const QString &why)> &then);
+    // Has the Chief of Staff decide as the user would.
+    void judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then);
 
     Q_INVOKABLE QList<SlashItem> slashItems() const;
     ChatDrop::Verdict verdict(const QList<ChatDrop::Kind> &dropped) const;
@@ -117,7 +100,7 @@ private:
     {
         return std::get_if<Type>(&kind_);
     }
-    const Agent *agent() const; // none for a chat with a model alone, and for a saved one
+    void describe();
     std::optional<Model> ownModel() const;
     QList<Skill> skills() const;
 
@@ -134,7 +117,8 @@ private:
     std::optional<KeyBlock> blocked(const QString &text, const QStringList &files);
     void sendHeld(const QString &text, const QStringList &files);
 
-    const Kind kind_;
+    Kind kind_;
+    ChatDescription description_;
     const Keys keys_;
     KeyHealth &health_;
     const Workspace workspace_ = Workspaces::current();
@@ -144,6 +128,8 @@ private:
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     ChatTranscript transcript_;
+    ChatDraft draft_;
+    QMap<QString, Agent> voices_;
 
     QString first_; // the message that began the chat here
     QString waiting_; // the message that is being prepared

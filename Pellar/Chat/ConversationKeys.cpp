@@ -17,7 +17,7 @@ std::optional<KeyBlock> Conversation::blocked(const QString &text, const QString
             model_ = model;
             standIn_ = standIn;
         }
-        const QStringList agents = agent() ? QStringList{agent()->name} : QStringList();
+        const QStringList agents = description_.agent.isEmpty() || as<SavedChat>() ? QStringList() : QStringList{partner()};
         if (const std::optional<KeyBlock::Row> row = KeyBlock::rowFor(*model, agents, canChange, health_))
             block.rows.append(*row);
     }

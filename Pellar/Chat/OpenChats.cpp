@@ -1,0 +1,91 @@
+#include "Chat/OpenChats.h"
+
+#include "Shared/WorkspaceChanges.h"
+
+#include <QPointer>
+
+OpenChats &OpenChats::shared()
+{
+    // Never let go: chats may still be there while the program ends.
+    static OpenChats &chats = *new OpenChats;
+    return chats;
+}
+
+OpenChats::OpenChats()
+{
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) { closeAll(workspace); });
+}
+
+QList<Conversation *> OpenChats::in(const QString &workspace) const
+{
+    QList<Conversation *> chats;
+    for (Conversation *chat : all_)
+        if (chat->workspace().handle == workspace)
+            chats.append(chat);
+    return chats;
+}
+
+void OpenChats::enter(Conversation *chat)
+{
+    all_.append(chat);
+    for (const auto signal : {&Conversation::isBusyChanged, &Conversation::failureChanged, &Conversation::nameChanged,
+             &Conversation::partnerChanged, &Conversation::placeChanged})
+        connect(chat, signal, this, &OpenChats::changed);
+    connect(chat->approvals(), &Approvals::pendingChanged, this, &OpenChats::changed);
+    emit changed();
+}
+
+void OpenChats::leave(Conversation *chat)
+{
+    all_.removeOne(chat);
+    emit changed();
+}
+
+void OpenChats::close(const QString &workspace, const std::function<bool(const ChatDescription &)> &isMeant, const Then &then)
+{
+    QList<QPointer<Conversation>> meant;
+    for (Conversation *chat : in(workspace))
+        if (isMeant(chat->description()))
+            meant.append(chat);
+    const auto left = std::make_shared<qsizetype>(meant.size() + 1);
+    const auto ended = [=] {
+        if (--*left == 0)
+            then();
+    };
+    for (const QPointer<Conversation> &chat : meant) // the end of one may be the end of others
+        chat ? chat->close(ended) : ended();
+    ended();
+}
+
+void OpenChats::closeAgents(const QString &handle, const Workspace &workspace, const Then &then)
+{
+    close(
+        workspace.handle, [&](const ChatDescription &chat) { return chat.agent == handle; }, then);
+}
+
+void OpenChats::closeTeams(const QString &handle, const Workspace &workspace, const Then &then)
+{
+    using Kind = InboxPlace::Kind;
+    const auto isTeams = [&](const ChatDescription &chat) {
+        return chat.place.whose == handle && (chat.place.kind == Kind::TeamMain || chat.place.kind == Kind::TeamChat);
+    };
+    close(workspace.handle, isTeams, then);
+}
+
+void OpenChats::closeProjects(const QString &handle, const Workspace &workspace, const Then &then)
+{
+    close(
+        workspace.handle, [&](const ChatDescription &chat) { return chat.project == handle; }, then);
+}
+
+void OpenChats::closeAll(const QString &workspace, const Then &then)
+{
+    close(
+        workspace, [](const ChatDescription &) { return true; }, then);
+}
+
+void OpenChats::renew(const Agent &agent, const Workspace &workspace)
+{
+    for (Conversation *chat : in(workspace.handle))
+        chat->renew(agent);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Chat/Conversation.h"
+
+// All open chats of the program, whichever window shows them. A chat enters itself. Whoever made it holds it, and lets it go when it
+// was closed. Those of a workspace that was removed are closed by themselves.
+class OpenChats : public QObject {
+    Q_OBJECT
+
+public:
+    static OpenChats &shared();
+    OpenChats();
+
+    // In the order in which they were made.
+    const QList<Conversation *> &all() const { return all_; }
+    QList<Conversation *> in(const QString &workspace) const; // by its handle
+
+    // A chat came or went, or lists have something else to show of one: its name, its work, its questions, its failure.
+    Q_SIGNAL void changed();
+
+    // Close the chats of an agent, a team, a project (threads with agents too) or a whole workspace. `then` is called when all their
+    // work has ended, which may take a while: a folder in which they write goes only after that.
+    using Then = std::function<void()>;
+    void closeAgents(const QString &handle, const Workspace &workspace, const Then &then);
+    void closeTeams(const QString &handle, const Workspace &workspace, const Then &then);
+    void closeProjects(const QString &handle, const Workspace &workspace, const Then &then);
+    void closeAll(
+        const QString &workspace, const Then &then = [] {});
+
+    // An agent has another name, model or instructions. Its chats show it at once, and open its main chat anew when a turn that runs
+    // there has ended.
+    void renew(const Agent &agent, const Workspace &workspace);
+
+private:
+    friend Conversation;
+    void enter(Conversation *chat);
+    void leave(Conversation *chat);
+    void close(const QString &workspace, const std::function<bool(const ChatDescription &)> &isMeant, const Then &then);
+
+    QList<Conversation *> all_;
+};
