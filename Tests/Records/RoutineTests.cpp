@@ -47,9 +47,9 @@ TEST_F(RoutineRecords, AreWrittenAsPeopleWouldAndReadBackTheSame)
     EXPECT_EQ(read.missed, Routine::Missed::Skip);
     EXPECT_TRUE(read.schedule.once);
     EXPECT_TRUE(read.isAgentMade());
-    Routine quoted = read;
-    quoted.name = "[a, \"b\"]";
-    Routines::save(quoted, now);
+    const Routine quoted = Routines::change(
+        read, [](Routine &routine) { routine.name = "[a, \"b\"]"; }, now);
+    EXPECT_EQ(quoted.name, "[a, \"b\"]");
     EXPECT_EQ(Routines::read(read.folder), quoted);
 }
 
@@ -87,21 +87,20 @@ TEST_F(RoutineRecords, ForgetRunsFromBeforeAChange)
         Routines::create({.name = "Often", .prompt = "x", .schedule = Schedule::read("*/5 * * * *", zone)}, now, folder.path());
     }),
         "That schedule has runs 5 minutes apart. The least is 15 minutes.");
-    Routine routine = Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::read("@hourly", zone)}, now, folder.path());
-    routine.prompt = "y";
-    Routines::save(routine, now);
+    const Routine routine =
+        Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::read("@hourly", zone)}, now, folder.path());
+    const auto change = [&](const std::function<void(Routine &)> &change) { Routines::change(routine, change, now); };
+    change([](Routine &current) { current.prompt = "y"; });
     EXPECT_EQ(Routines::state(routine), Routines::State());
-    routine.schedule = Schedule::read("@daily", zone);
-    Routines::save(routine, now);
+    change([&](Routine &current) { current.schedule = Schedule::read("@daily", zone); });
     EXPECT_EQ(Routines::state(routine).handled, routine.created);
 
-    Routines::write({.handled = now, .failures = 3}, routine);
-    EXPECT_EQ(Files::read(routine.folder + "/state.json"), R"({"failures":3,"handled":"2026-03-01T09:30:00Z"})");
-    const Routine stale{.prompt = "old", .folder = routine.folder};
-    const Routine paused = Routines::setPaused(true, stale, "Holidays", now);
+    Routines::record({.scheduled = now, .outcome = RoutineRun::Outcome::Failed}, routine);
+    EXPECT_EQ(Files::read(routine.folder + "/state.json"), R"({"failures":1,"handled":"2026-03-01T09:30:00Z"})");
+    const Routine paused = Routines::setPaused(true, routine, "Holidays", now);
     EXPECT_EQ(paused.prompt, "y");
     EXPECT_EQ(Routines::next(paused, now), std::nullopt);
-    EXPECT_EQ(Routines::state(paused).failures, 3);
+    EXPECT_EQ(Routines::state(paused).failures, 1);
     EXPECT_EQ(Routines::setPaused(false, paused, "", now.addDays(1)).pausedBecause, "");
     EXPECT_EQ(Routines::state(paused).failures, 0);
     EXPECT_EQ(Routines::state(paused).handled, routine.created.addDays(1));

@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Files.h"
+#include "Platform/Gate.h"
 #include "Platform/Json.h"
 #include "Records/Project.h"
 #include "Records/RecordFile.h"
@@ -91,9 +92,9 @@ std::optional<Routine> Routines::named(const QString &handle, const QString &fol
     return RecordFile::named(handle.toLower(), folder, read);
 }
 
-QList<Routine> Routines::done(const Agent &agent, const QString &folder)
+QList<Routine> Routines::done(const Agent &agent, const QList<Routine> &among)
 {
-    QList<Routine> routines = discover(folder).routines;
+    QList<Routine> routines = among;
     routines.removeIf(
         [&](const Routine &routine) { return routine.agent != agent.handle && !(routine.agent.isEmpty() && agent.isChiefOfStaff); });
     return routines;
@@ -139,28 +140,65 @@ Routine Routines::create(const New &wanted, const QDateTime &now, const QString 
     return routine;
 }
 
-void Routines::save(const Routine &routine, const QDateTime &now)
+// Held from the reading of a routine's files to the end of their writing.
+static SerialGate &gate()
 {
-    check(routine, now);
-    const Routine earlier = read(routine.folder);
-    Files::write(routine.file(), text(routine).toUtf8());
-    if (earlier.schedule == routine.schedule)
-        return;
-    // Runs of the new schedule that would have been before the change weren't missed.
-    State state = Routines::state(routine);
-    state.handled = std::max(state.handled.value_or(now), now);
-    write(state, routine);
+    static SerialGate gate; // one for all routines, which change seldom
+    return gate;
+}
+
+static QString stateFile(const Routine &routine)
+{
+    return routine.folder + "/state.json";
+}
+
+static void write(const Routines::State &state, const Routine &routine)
+{
+    Json json{{"failures", state.failures}};
+    if (state.handled)
+        json["handled"] = Dates::written(*state.handled);
+    Files::write(stateFile(routine), JsonText::compact(json));
+}
+
+// What is due before that time isn't any more.
+static Routines::State handled(const QDateTime &time, const Routine &routine)
+{
+    Routines::State state = Routines::state(routine);
+    state.handled = std::max(state.handled.value_or(time), time);
+    return state;
+}
+
+Routine Routines::change(const Routine &routine, const std::function<void(Routine &)> &change, const QDateTime &now)
+{
+    return gate().run([&] {
+        const Routine earlier = read(routine.folder);
+        Routine changed = earlier;
+        change(changed);
+        check(changed, now);
+        Files::write(changed.file(), text(changed).toUtf8());
+        if (changed.schedule != earlier.schedule) // runs of the new one that would have been before the change weren't missed
+            ::write(handled(now, changed), changed);
+        return changed;
+    });
+}
+
+static Routine pause(const Routine &routine, bool isPaused, const QString &because)
+{
+    Routine changed = Routines::read(routine.folder);
+    changed.isPaused = isPaused;
+    changed.pausedBecause = isPaused ? because : QString();
+    Files::write(changed.file(), Routines::text(changed).toUtf8());
+    return changed;
 }
 
 Routine Routines::setPaused(bool isPaused, const Routine &routine, const QString &because, const QDateTime &now)
 {
-    Routine changed = read(routine.folder); // others may have changed it since the caller read it
-    changed.isPaused = isPaused;
-    changed.pausedBecause = isPaused ? because : QString();
-    Files::write(changed.file(), text(changed).toUtf8());
-    if (!isPaused)
-        write({.handled = now}, changed);
-    return changed;
+    return gate().run([&] {
+        const Routine changed = pause(routine, isPaused, because);
+        if (!isPaused)
+            ::write({.handled = now}, changed);
+        return changed;
+    });
 }
 
 void Routines::remove(const Routine &routine)
@@ -191,11 +229,6 @@ QString Routines::text(const Routine &routine)
     return lines.join('\n');
 }
 
-static QString stateFile(const Routine &routine)
-{
-    return routine.folder + "/state.json";
-}
-
 Routines::State Routines::state(const Routine &routine)
 {
     const Json json = RecordFile::json(stateFile(routine));
@@ -203,10 +236,97 @@ Routines::State Routines::state(const Routine &routine)
         .failures = int(JsonObject::integer(json, "failures").value_or(0))};
 }
 
-void Routines::write(const State &state, const Routine &routine)
+std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTime &now)
 {
-    Json json{{"failures", state.failures}};
-    if (state.handled)
-        json["handled"] = Dates::written(*state.handled);
-    Files::write(stateFile(routine), JsonText::compact(json));
+    constexpr int most = 5000; // what is left then is found once these are handled
+    QDateTime from = std::max(state(routine).handled.value_or(routine.created), routine.created);
+    int count = 0;
+    for (std::optional<QDateTime> time; count < most && (time = next(routine, from)) && *time <= now; from = *time)
+        ++count;
+    if (count == 0)
+        return {};
+    return Due{.scheduled = from, .standsFor = count - 1, .isLate = from.msecsTo(now) > std::chrono::milliseconds(grace).count()};
+}
+
+void Routines::begin(const QDateTime &scheduled, const Routine &routine)
+{
+    gate().run([&] { ::write(handled(scheduled, routine), routine); });
+}
+
+static QString historyFile(const Routine &routine)
+{
+    return routine.folder + "/runs.jsonl";
+}
+
+static QByteArray line(const RoutineRun &run)
+{
+    Json json{{"scheduled", Dates::written(run.scheduled)}, {"outcome", nameOf(run.outcome)}};
+    for (const auto &[name, time] : {std::pair("started", run.started), {"ended", run.ended}})
+        if (time)
+            json[name] = Dates::written(*time);
+    for (const auto &[name, text] : {std::pair("session", run.session), {"note", run.note}})
+        if (!text.isEmpty())
+            json[name] = text;
+    if (run.cost > 0)
+        json["cost"] = run.cost;
+    return JsonText::compact(json);
+}
+
+static std::optional<RoutineRun> runIn(const QByteArray &line)
+{
+    const Json json = JsonText::read(line).value_or(Json());
+    const auto text = [&](const char *name) { return JsonObject::text(json, name).value_or(QString()); };
+    const std::optional<QDateTime> scheduled = Dates::read(text("scheduled"));
+    const auto outcome = valueNamed<RoutineRun::Outcome>(text("outcome"));
+    if (!scheduled || !outcome)
+        return {};
+    return RoutineRun{.scheduled = *scheduled,
+        .started = Dates::read(text("started")),
+        .ended = Dates::read(text("ended")),
+        .outcome = *outcome,
+        .session = text("session"),
+        .cost = JsonObject::number(json, "cost").value_or(0),
+        .note = text("note")};
+}
+
+void Routines::record(const RoutineRun &run, const Routine &routine)
+{
+    gate().run([&] {
+        Files::append(historyFile(routine), line(run));
+        State state = handled(run.scheduled, routine);
+        if (run.outcome == RoutineRun::Outcome::Failed)
+            ++state.failures;
+        else if (run.outcome != RoutineRun::Outcome::Waiting)
+            state.failures = 0;
+        ::write(state, routine);
+        if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
+            pause(routine, true, "Its last " + QString::number(state.failures) + " runs failed. Set it going again once that's put right.");
+    });
+}
+
+// The last lines of a file that only grows, however long it is.
+static QByteArrayList lastLines(const QString &path, qsizetype most)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    QByteArray end;
+    for (qint64 from = file.size(); from > 0 && end.count('\n') <= most;) {
+        const qint64 size = std::min<qint64>(from, 4096);
+        from -= size;
+        file.seek(from);
+        end.prepend(file.read(size));
+    }
+    QByteArrayList lines = end.split('\n');
+    lines.removeAll({});
+    return lines.mid(std::max<qsizetype>(lines.size() - most, 0));
+}
+
+QList<RoutineRun> Routines::runs(const Routine &routine, qsizetype most)
+{
+    QList<RoutineRun> runs;
+    for (const QByteArray &line : lastLines(historyFile(routine), most))
+        if (const std::optional<RoutineRun> run = runIn(line))
+            runs.prepend(*run);
+    return runs;
 }

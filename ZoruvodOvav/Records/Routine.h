@@ -3,11 +3,14 @@
 #include "Records/Agent.h"
 #include "Records/Schedule.h"
 
+#include <functional>
+
 // Work that an agent does alone at set times: one folder with its ROUTINE.md, which holds its history too.
 struct Routine {
     Q_GADGET
 public:
     enum class Missed { Run, Skip }; // what becomes of a run whose time went by
+    Q_ENUM(Missed)
 
     FIELD(QString, handle)
     FIELD(QString, name)
@@ -30,6 +33,26 @@ public:
 template <>
 inline constexpr auto namesOf<Routine::Missed> = std::array{"run", "skip"};
 
+// One time that a routine was due, and what came of it.
+struct RoutineRun {
+    Q_GADGET
+public:
+    enum class Outcome { Done, Failed, Skipped, Stopped, Waiting }; // stopped when its time was up, or then while it waited for the user
+    Q_ENUM(Outcome)
+
+    FIELD(QDateTime, scheduled)
+    OPTIONAL_FIELD(QDateTime, started) // absent, like its end, for one that was skipped
+    OPTIONAL_FIELD(QDateTime, ended)
+    FIELD(Outcome, outcome)
+    FIELD(QString, session) // the ID of the one that did the work, or empty
+    FIELD(double, cost) // dollars
+    FIELD(QString, note) // what the user should know of it; may be empty
+public:
+    bool operator==(const RoutineRun &) const = default;
+};
+template <>
+inline constexpr auto namesOf<RoutineRun::Outcome> = std::array{"done", "failed", "skipped", "stopped", "waiting"};
+
 struct RoutineCatalog {
     QList<Routine> routines;
     QStringList problems; // one sentence for each record that can't be read
@@ -48,7 +71,7 @@ RoutineCatalog discover(const QString &folder = Routines::folder());
 Routine read(const QString &folder);
 std::optional<Routine> named(const QString &handle, const QString &folder);
 // Those that the agent does.
-QList<Routine> done(const Agent &agent, const QString &folder);
+QList<Routine> done(const Agent &agent, const QList<Routine> &among);
 std::optional<QDateTime> next(const Routine &routine, const QDateTime &after);
 
 struct New {
@@ -64,9 +87,10 @@ struct New {
 };
 Routine create(const New &wanted, const QDateTime &now, const QString &folder);
 
-// What `create` and `save` ask of a routine. Fails with what is wrong.
+// What `create` and `change` ask of a routine. Fails with what is wrong.
 void check(const Routine &routine, const QDateTime &now);
-void save(const Routine &routine, const QDateTime &now);
+// Changes the routine as its file has it now: others may have changed it since the caller read it.
+Routine change(const Routine &routine, const std::function<void(Routine &)> &change, const QDateTime &now);
 Routine setPaused(bool isPaused, const Routine &routine, const QString &because, const QDateTime &now);
 void remove(const Routine &routine); // with its history
 
@@ -80,6 +104,22 @@ struct State {
     bool operator==(const State &) const = default;
 };
 State state(const Routine &routine);
-void write(const State &state, const Routine &routine);
+
+// A run that is to be done now.
+struct Due {
+    QDateTime scheduled{};
+    int standsFor = 0; // earlier ones, that nothing was there to do
+    bool isLate = false;
+    bool operator==(const Due &) const = default;
+};
+inline constexpr std::chrono::seconds grace{120}; // after which a run is late
+std::optional<Due> due(const Routine &routine, const QDateTime &now);
+
+// A time that was begun isn't due again, whatever comes of it.
+void begin(const QDateTime &scheduled, const Routine &routine);
+// Adds a run to the routine's history. A routine whose runs keep failing is paused.
+inline constexpr int failuresBeforePause = 3;
+void record(const RoutineRun &run, const Routine &routine);
+QList<RoutineRun> runs(const Routine &routine, qsizetype most); // the newest first
 
 }
