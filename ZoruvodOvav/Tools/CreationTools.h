@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Records/Creation.h"
+#include "Tools/ToolContext.h"
+#include "Tools/ToolOutput.h"
+
+#include <variant>
+
+// What tools share that work on creations, or that save points in the history of what agents made.
+namespace CreationTools {
+
+// The texts of a call's input, and the texts of a list in it, without spaces at their ends. None when the input can't be read.
+QMap<QString, QString> fields(const QString &input);
+QStringList list(const QString &input, const char *name);
+
+// The creation of that handle or title where the session's creations lie. Else the refusal, which names those that are there.
+struct Found {
+    Creation creation;
+    Blueprint blueprint;
+};
+std::variant<Found, ToolOutput> find(const QString &name, const ToolContext &context);
+
+// Who is named in save points: the agent and its model.
+QString author(const ToolContext &context);
+
+// The requests to build and run what a creation made: an app, a program, or a service on a port of this computer.
+PermissionRequest appRequest(const QString &handle);
+PermissionRequest programRequest(const QString &handle);
+PermissionRequest serviceRequest(const QString &handle);
+
+}
