@@ -6,6 +6,12 @@ Summons &Summons::shared()
     return summons;
 }
 
+Summons *Summons::create(QQmlEngine *, QJSEngine *)
+{
+    QJSEngine::setObjectOwnership(&shared(), QJSEngine::CppOwnership);
+    return &shared();
+}
+
 void Summons::ask(const Summon &wanted)
 {
     wanted_ = wanted;

@@ -5,7 +5,7 @@
 #include "Shared/InboxPlace.h"
 
 #include <QPointer>
-#include <QtQml/qqmlregistration.h>
+#include <QQmlEngine>
 
 // Somebody of the staff, by handle.
 struct PersonnelChoice {
@@ -31,10 +31,13 @@ public:
         Conversation, // `live`
         Session, // `text` is the saved chat's ID
         Made, // `text` is the made thing's ID
-        Request, // a new chat with `who`, an agent or a team, that begins with `text`; for anybody else nothing happens
+        Request, // a new chat with `who`, an agent or a team, that begins with `text` and `files`; for anybody else nothing happens
+        Bundle, // `text` is the knowledge bundle's key
+        Skill, // `text` is its name
         Inbox,
         Routines,
-        Models
+        Models,
+        Settings // `text` names the page; empty for the one that was open last
     };
     Q_ENUM(Kind)
 
@@ -42,22 +45,59 @@ public:
     FIELD(QString, text)
     OPTIONAL_FIELD(PersonnelChoice, who)
     FIELD(InboxPlace, place)
+    FIELD(QStringList, files)
     QPointer<QObject> live{}; // an open Conversation
 };
 
 // What other windows ask the main window for. It holds the latest request alone, until the window takes it.
+// Views make their requests here, whoever carries them out:    page.asked(Summons.project("site"))
 class Summons : public QObject {
     Q_OBJECT
+    QML_ELEMENT
+    QML_SINGLETON
     OBSERVED(int, asked) // how many requests there were: it changes with each of them
 
 public:
     // Those of the main window, which comes to the front with each.
     static Summons &shared();
+    static Summons *create(QQmlEngine *, QJSEngine *);
 
-    void ask(const Summon &wanted);
+    Q_INVOKABLE void ask(const Summon &wanted);
     // The request that waits, once.
     std::optional<Summon> take() { return std::exchange(wanted_, {}); }
 
+    Q_INVOKABLE static Summon agent(const QString &handle) { return one(PersonnelChoice::Kind::Agent, handle); }
+    Q_INVOKABLE static Summon person(const QString &handle) { return one(PersonnelChoice::Kind::Person, handle); }
+    Q_INVOKABLE static Summon team(const QString &handle) { return one(PersonnelChoice::Kind::Team, handle); }
+    Q_INVOKABLE static Summon project(const QString &handle) { return {.kind = Summon::Kind::Project, .text = handle}; }
+    Q_INVOKABLE static Summon chat(const InboxPlace &place, const QString &title)
+    {
+        return {.kind = Summon::Kind::Chat, .text = title, .place = place};
+    }
+    Q_INVOKABLE static Summon conversation(QObject *live) { return {.kind = Summon::Kind::Conversation, .live = live}; }
+    Q_INVOKABLE static Summon session(const QString &id) { return {.kind = Summon::Kind::Session, .text = id}; }
+    Q_INVOKABLE static Summon made(const QString &id) { return {.kind = Summon::Kind::Made, .text = id}; }
+    Q_INVOKABLE static Summon askAgent(const QString &handle, const QString &text, const QStringList &files = {})
+    {
+        return {.kind = Summon::Kind::Request, .text = text, .who = PersonnelChoice{PersonnelChoice::Kind::Agent, handle}, .files = files};
+    }
+    Q_INVOKABLE static Summon askTeam(const QString &handle, const QString &text)
+    {
+        return {.kind = Summon::Kind::Request, .text = text, .who = PersonnelChoice{PersonnelChoice::Kind::Team, handle}};
+    }
+    Q_INVOKABLE static Summon bundle(const QString &key) { return {.kind = Summon::Kind::Bundle, .text = key}; }
+    Q_INVOKABLE static Summon skill(const QString &name) { return {.kind = Summon::Kind::Skill, .text = name}; }
+    Q_INVOKABLE static Summon inbox() { return {.kind = Summon::Kind::Inbox}; }
+    Q_INVOKABLE static Summon routines() { return {.kind = Summon::Kind::Routines}; }
+    Q_INVOKABLE static Summon models() { return {.kind = Summon::Kind::Models}; }
+    Q_INVOKABLE static Summon settings(const QString &page = {}) { return {.kind = Summon::Kind::Settings, .text = page}; }
+
 private:
+    Summons() = default;
+    static Summon one(PersonnelChoice::Kind kind, const QString &handle)
+    {
+        return {.kind = Summon::Kind::One, .who = PersonnelChoice{kind, handle}};
+    }
+
     std::optional<Summon> wanted_;
 };
