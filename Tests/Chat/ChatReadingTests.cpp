@@ -48,3 +48,28 @@ TEST(ChatReading, KnowsTheCommandThatBreaksOutAThread)
     for (const char *other : {"/breakouts now", "/breakout\tnow", "/Breakout now", "breakout"})
         EXPECT_EQ(ChatReading::breakOutTopic(other), std::nullopt) << other;
 }
+
+TEST(ChatReading, TellsOfAChatInPlainLines)
+{
+    const auto times = [](const QString &text, int count) { return text.repeated(count); };
+    const std::pair<QString, QString> cuts[]{
+        {times("a", 40), times("a", 40)},
+        {times("a", 41), times("a", 40) + "…"},
+        {times("a", 10) + ". " + times("b", 40), times("a", 10) + '.'},
+        {times("a", 9) + ". " + times("b ", 20), times("a", 9) + ". " + times("b ", 13) + "b…"}, // the sentence is too short
+        {times("a", 20) + ". b. " + times("c", 40), times("a", 20) + ". b."},
+    };
+    for (const auto &[text, cut] : cuts)
+        EXPECT_EQ(ChatReading::cut(text, 40), cut);
+
+    EXPECT_EQ(ChatReading::gistOfSaid("Done.\n\nI wrote **two** pages\nand [a list](list.md).\n\n  \n"), "I wrote two pages and a list.");
+    EXPECT_EQ(ChatReading::gistOfAsked("\n  \n# Make a **site**\nfor the shop"), "Make a site");
+    EXPECT_EQ(ChatReading::gistOfSaid(""), "");
+
+    const QList<ChatEntry> entries{{.kind = EntryKind::Prompt, .text = "Go"}, {.kind = EntryKind::Thinking, .text = "Hm"},
+        {.kind = EntryKind::Tool, .text = "Read", .input = "a.md", .summary = "3 lines"},
+        {.kind = EntryKind::Tool, .text = "Find", .input = "b"}, {.kind = EntryKind::Reply, .text = "Done.", .speaker = "ada"},
+        {.kind = EntryKind::Reply, .text = "Yes."}};
+    EXPECT_EQ(
+        ChatReading::latestPart(entries, "Ben"), "User: Go\n\n[Tool Read: a.md -> 3 lines]\n\n[Tool Find: b]\n\n@ada: Done.\n\nBen: Yes.");
+}

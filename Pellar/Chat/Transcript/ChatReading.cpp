@@ -64,6 +64,54 @@ QString ChatReading::gist(const QString &text, bool isReply, int most)
     return cut.left(cut.lastIndexOf(' ')) + "…"; // all of it when there is no space
 }
 
+QString ChatReading::cut(const QString &text, int most)
+{
+    if (!Text::isLongerThan(text, most))
+        return text;
+    const QString head = Text::first(text, most);
+    const auto end = std::find_if(head.rbegin(), head.rend(), isSentenceEnd).base(); // behind the last sentence
+    if (end != head.begin() && Text::count(QString(head.begin(), end - head.begin() - 1)) >= most / 4)
+        return QString(head.begin(), end - head.begin());
+    return Text::trimmedOfSpaces(head.left(head.lastIndexOf(' '))) + "…"; // all of it when there is no space
+}
+
+// Without the marks of Markdown, and without line ends.
+static QString plain(const QString &text)
+{
+    QStringList lines;
+    for (const MarkdownBlock &block : Markdown::blocks(text))
+        lines += block.texts();
+    return lines.join(' ').simplified();
+}
+
+QString ChatReading::gistOfAsked(const QString &prompt)
+{
+    return cut(plain(firstLine(prompt)), 140);
+}
+
+QString ChatReading::gistOfSaid(const QString &reply)
+{
+    QStringList paragraphs = reply.split("\n\n");
+    paragraphs.removeIf([](const QString &paragraph) { return paragraph.trimmed().isEmpty(); });
+    return paragraphs.isEmpty() ? QString() : cut(plain(paragraphs.last()), 240);
+}
+
+QString ChatReading::latestPart(const QList<ChatEntry> &entries, const QString &partner)
+{
+    constexpr qsizetype most = 16, longest = 300;
+    QStringList lines;
+    for (const ChatEntry &entry : entries.last(std::min(entries.size(), most))) {
+        if (entry.kind == EntryKind::Tool)
+            lines.append("[Tool " + entry.text + ": " + Text::first(entry.input, longest) +
+                (entry.summary ? " -> " + Text::first(*entry.summary, longest) : QString()) + ']');
+        else if (entry.kind == EntryKind::Prompt)
+            lines.append("User: " + entry.text);
+        else if (entry.kind == EntryKind::Reply && !entry.text.isEmpty())
+            lines.append((entry.speaker.isEmpty() ? partner : '@' + entry.speaker) + ": " + entry.text);
+    }
+    return lines.join("\n\n");
+}
+
 std::optional<QString> ChatReading::latest(const QString &text, int least)
 {
     QStringList sentences{""};
