@@ -23,32 +23,40 @@ public:
     // Undefined when there is none.
     Q_INVOKABLE QVariant item(const QString &id) const;
 
+    // These are of the current workspace. They read files: never on the main thread.
+    static QList<Artifact> gather();
+    using Placed = std::pair<Creation, QString>; // with the name of its project, or an empty one
+    static QList<Placed> creations();
+
     // What a shelf shows of them. Without a kind, all of the shelf's.
     static QList<Artifact> shown(const QList<Artifact> &all, ArtifactShelf::Value shelf, std::optional<ArtifactKind::Value> kind = {},
         MadeAge::Value age = MadeAge::NewToOld);
     // What the steps made or worked on, the newest first. Asks the disk: never on the main thread.
     static QList<Artifact> madeBy(const QList<ToolStep> &steps, const QList<Artifact> &all, qsizetype most);
 
+    // In which chats creations were worked on last, or begun, by their handles. The steps come with the newest first.
+    static QMap<QString, QString> sessions(const QList<ToolStep> &steps);
+
 private:
     const Workspace workspace_;
-    Errand errand_;
+    Errand errand_; // the latest refresh; earlier ones are let go
 };
 
-// What a page shows of them: ArtifactsShown { id: made; artifacts: ...; shelf: ArtifactShelf.Films }    model: made.rows
+// What a page shows of them: ArtifactsShown { id: films; artifacts: ...; shelf: ArtifactShelf.Films }    model: films.rows
 class ArtifactsShown : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(Artifacts *artifacts MEMBER artifacts_ WRITE setArtifacts NOTIFY changed)
+    Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed)
     Q_PROPERTY(ArtifactShelf::Value shelf MEMBER shelf_ NOTIFY changed)
     Q_PROPERTY(int kind MEMBER kind_ NOTIFY changed) // an ArtifactKind; -1 for all
     Q_PROPERTY(MadeAge::Value age MEMBER age_ NOTIFY changed)
     Q_PROPERTY(int most MEMBER most_ NOTIFY changed) // how many are shown; -1 for all
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of Artifact
-    OBSERVED(int, count)
 
 public:
     explicit ArtifactsShown(QObject *parent = nullptr);
 
+    Artifacts *artifacts() const { return artifacts_; }
     void setArtifacts(Artifacts *artifacts);
     Rows<Artifact, &Artifact::id> *rows() { return &rows_; }
 

@@ -10,12 +10,14 @@ QML_ELEMENT
 enum Value { Picture, Video, Sound, Document };
 Q_ENUM_NS(Value)
 
+Value of(const QString &path);
+
 }
 
 // A file that an agent made, as one step left it.
 struct MadeFile {
     Q_GADGET
-    FIELD(QString, path) // where it was made
+    FIELD(QString, path) // where it was made, with every link followed
     FIELD(MadeFileKind::Value, kind)
     FIELD(QString, copy) // what holds its content when the file doesn't any more; else empty
     FIELD(int, version) // which make of this file it is, from 1; 0 for a file that was made once
@@ -41,12 +43,12 @@ struct MadeByStep {
     FIELD(QString, tool) // its label
     FIELD(QDateTime, at)
     FIELD(QString, speaker)
-    bool isFound = false; // nobody named it: it was noticed because it had changed
+    bool isFound = false; // the step didn't name it: it was noticed because it had changed
 public:
     bool operator==(const MadeByStep &) const = default;
 };
 
-// Which files the steps of a chat made. All of these ask the disk: never on the main thread.
+// Which files steps made. These ask the disk about each: never on the main thread.
 namespace MadeFiles {
 
 // Nothing when there is no such file. `folder` is where a path begins that isn't whole.
@@ -54,14 +56,25 @@ std::optional<MadeFile> at(const QString &path, const QString &folder = {});
 // The picture, film or sound that a step's summary names.
 std::optional<MadeFile> named(const QString &summary);
 
-// By the entry that made them. A file that was made again is shown from its kept copy where it was made before.
+// By the entries that made them. What a file was before it was made again is shown from the copy that was kept.
 using ByEntry = QMap<int, QList<MadeByStep>>;
 ByEntry byEntry(const QList<ChatEntry> &entries, const QString &folder);
 // The same without what isn't worth showing by itself.
 ByEntry shown(const QList<ChatEntry> &entries, const QString &folder);
-// Each file once, the newest first.
+
+// Each file once, as it was made last, the newest first.
 QList<MadeByStep> latest(const QList<ChatEntry> &entries, const QString &folder);
 // Each file once, in the order of the steps.
 QList<MadeByStep> made(const QList<ToolStep> &steps);
+
+// What stands under a made file: "Image · 1024 × 1024", "Document · PDF". Without a file, what the tool said of it.
+QString caption(const QString &tool, const QString &summary, const std::optional<MadeFile> &file);
+
+// A document that says something to people: no notes of an agent's own.
+bool isForPeople(const QString &document);
+bool isWorkingNote(const QString &path);
+
+// Puts a copy there. What stood there before stays until the copy is whole.
+void save(const QString &file, const QString &destination);
 
 }

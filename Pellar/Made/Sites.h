@@ -16,7 +16,7 @@ struct Site {
     FIELD(bool, isProgram) // else its files are shown as they are
     FIELD(QString, project) // the name of the one that it lies in, or empty
     OPTIONAL_FIELD(Service, service) // what serves it now
-    FIELD(bool, isStarting)
+    FIELD(bool, isStarting) // which can take minutes
     FIELD(QString, trouble) // why it couldn't be started last
     Q_PROPERTY(bool isRunning READ isRunning)
     Q_PROPERTY(QString address READ address)
@@ -28,8 +28,8 @@ public:
     bool operator==(const Site &) const = default;
 };
 
-// What this computer serves: the sites of one workspace, and all else that runs.
-class Sites : public QObject {
+// What this computer serves: the sites of one workspace, and all else that runs. It looks only when it is asked to.
+class Sites : public QObject, public std::enable_shared_from_this<Sites> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made for a workspace")
@@ -43,19 +43,31 @@ public:
 
     Q_INVOKABLE void refresh();
     // What runs now. Reads no files: views may call it every few seconds.
-    Q_INVOKABLE void noteRunning();
+    Q_INVOKABLE void noteRunning() { show(sites()); }
 
     // A site goes by its ID. Undefined when there is none.
     Q_INVOKABLE QVariant site(const QString &id) const;
-    Q_INVOKABLE void start(const QString &id);
+    Q_INVOKABLE void start(const QString &id)
+    {
+        start(id, [] {});
+    }
     Q_INVOKABLE void stop(const QString &id);
     Q_INVOKABLE void stopOther(const Service &service);
     // Opens it in the user's browser, and starts it first where it doesn't run.
     Q_INVOKABLE void browse(const QString &id);
-    Q_INVOKABLE static QString address(const Service &service); // as a site's
+    Q_INVOKABLE static QString address(const Service &service); // in the form of a site's
+
+    // Those of the current workspace. Reads files: never on the main thread.
+    static QList<Site> gather();
 
 private:
+    std::optional<Site> find(const QString &id) const;
+    void show(QList<Site> sites);
+    void start(const QString &id, const std::function<void()> &then);
+
     const Workspace workspace_;
-    Errand refresh_;
+    QSet<QString> starting_; // by the sites' IDs, as is what follows
+    QMap<QString, QString> trouble_;
+    Errand refresh_; // the latest; earlier ones are let go
     Errands errands_;
 };

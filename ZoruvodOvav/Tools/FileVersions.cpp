@@ -4,6 +4,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Tools/FileMakers.h"
 #include "Tools/ToolOutput.h"
 
 #include <QCryptographicHash>
@@ -14,12 +15,7 @@
 
 static constexpr qint64 largestKept = 250'000'000;
 
-static const QSet<QString> makers{"Image", "Video", "Music", "Speech"}, writers{"Write", "Edit"};
-
-static const QSet<QString> keptEndings{
-    // documents
-    "md", "markdown", "txt", "rtf", "rtfd", "pdf", "doc", "docx", "pages", "odt", "tex", "ppt", "pptx", "key", "csv", "tsv", "xls", "xlsx",
-    "numbers",
+static const QSet<QString> mediaEndings{
     // pictures
     "png", "apng", "jpg", "jpeg", "jpe", "jfif", "gif", "bmp", "dib", "tif", "tiff", "webp", "avif", "heic", "heif", "jp2", "jxl", "ico",
     "icns", "svg", "svgz", "psd", "tga", "exr", "hdr", "dng", "cr2", "cr3", "nef", "arw", "orf", "raf", "rw2",
@@ -58,15 +54,15 @@ std::pair<QString, QList<KeptVersion>> KeptVersion::parse(const QString &summary
 
 bool FileVersions::keeps(const QString &path)
 {
-    return keptEndings.contains(QFileInfo(path).suffix().toLower());
+    return FileMakers::isDocument(path) || mediaEndings.contains(QFileInfo(path).suffix().toLower());
 }
 
 QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder)
 {
     QString target;
-    if (output.succeeded && makers.contains(label))
+    if (output.succeeded && FileMakers::makesMedia(label))
         target = output.summary.section(" · ", 0, 0).trimmed();
-    else if (output.succeeded && writers.contains(label))
+    else if (output.succeeded && FileMakers::writes(label))
         target = input.trimmed();
     if (!target.isEmpty())
         target = PathPattern::resolved(target, folder);

@@ -1,0 +1,216 @@
+#include "Made/MadeFile.h"
+
+#include "Formats/PathPattern.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Platform/Wait.h"
+#include "Records/Memory.h"
+#include "Tools/FileMakers.h"
+
+#include <QFileInfo>
+#include <QSaveFile>
+
+MadeFileKind::Value MadeFileKind::of(const QString &path)
+{
+    static const std::pair<Value, QStringList> kinds[]{
+        {Picture, {"png", "jpg", "jpeg", "gif", "webp", "heic", "tiff", "bmp", "svg"}},
+        {Video, {"mp4", "mov", "m4v"}},
+        {Sound, {"mp3", "wav", "m4a", "aac", "aiff", "flac"}},
+    };
+    for (const auto &[kind, endings] : kinds)
+        if (endings.contains(QFileInfo(path).suffix().toLower()))
+            return kind;
+    return Document;
+}
+
+QString MadeFile::versionWords() const
+{
+    return version ? QString("Version %1 of %2").arg(version).arg(versions) : QString();
+}
+
+static QString placeOf(const QString &path, const QString &folder)
+{
+    const QString trimmed = path.trimmed();
+    const bool isWhole = trimmed.startsWith('/') || trimmed.startsWith('~');
+    return trimmed.isEmpty() || (!isWhole && folder.isEmpty()) ? QString() : PathPattern::resolved(trimmed, folder);
+}
+
+static MadeFile fileAt(const QString &place)
+{
+    return {.path = place, .kind = MadeFileKind::of(place)};
+}
+
+std::optional<MadeFile> MadeFiles::at(const QString &path, const QString &folder)
+{
+    const QString place = placeOf(path, folder);
+    return QFileInfo::exists(place) ? std::optional(fileAt(place)) : std::nullopt;
+}
+
+static QString pathIn(const QString &summary)
+{
+    return summary.section(" · ", 0, 0);
+}
+
+std::optional<MadeFile> MadeFiles::named(const QString &summary)
+{
+    const std::optional<MadeFile> file = at(pathIn(summary));
+    return file && file->kind != MadeFileKind::Document ? file : std::nullopt;
+}
+
+bool MadeFiles::isWorkingNote(const QString &path)
+{
+    return QStringList{"DIRECTION.md", "NOTES.md", "README.md"}.contains(path.section('/', -1));
+}
+
+bool MadeFiles::isForPeople(const QString &document)
+{
+    return FileMakers::isDocument(document) && !isWorkingNote(document) && !Memory::holds(document, DataFolder::path());
+}
+
+// Where the file lies that a step made, whether or not it is still there; empty when it made none.
+static QString madeBy(const QString &tool, const QString &input, const QString &summary, const QString &folder)
+{
+    if (FileMakers::makesMedia(tool))
+        return placeOf(pathIn(summary), {});
+    if (!FileMakers::writes(tool))
+        return {};
+    const QString place = placeOf(input, folder);
+    // A changed file counts when it is worth another look.
+    const bool isMade = tool == "Write" || MadeFileKind::of(place) != MadeFileKind::Document || MadeFiles::isForPeople(place);
+    return isMade ? place : QString();
+}
+
+static QString madeBy(const ChatEntry &step, const QString &folder)
+{
+    return madeBy(step.text, step.input, step.summary.value_or(""), folder);
+}
+
+MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QString &folder)
+{
+    struct Make {
+        MadeByStep made;
+        QString copy; // of what it was then, if there is one
+    };
+    QList<Make> makes;
+    QMap<QString, int> counts;
+    const auto add = [&](const ChatEntry &step, const QString &place, const QString &copy, bool isFound) {
+        makes.append(
+            {{.id = step.id, .file = fileAt(place), .tool = step.text, .at = step.at, .speaker = step.speaker, .isFound = isFound}, copy});
+        ++counts[place];
+    };
+    for (const ChatEntry &step : entries) {
+        if (step.kind != EntryKind::Tool || !step.succeeded)
+            continue;
+        QList<KeptVersion> kept;
+        for (const KeptVersion &version : step.kept)
+            if (QFileInfo::exists(version.copy))
+                kept.append({placeOf(version.file, {}), version.copy});
+        const QString own = *step.succeeded ? madeBy(step, folder) : QString();
+        const auto ownCopy = std::ranges::find(kept, own, &KeptVersion::file);
+        if (!own.isEmpty() && (ownCopy != kept.end() || QFileInfo::exists(own)))
+            add(step, own, ownCopy == kept.end() ? QString() : ownCopy->copy, false);
+        for (const KeptVersion &version : kept)
+            if (!version.file.isEmpty() && version.file != own)
+                add(step, version.file, version.copy, true);
+    }
+
+    ByEntry found;
+    QMap<QString, int> counted;
+    for (auto &[made, copy] : makes) {
+        MadeFile &file = made.file;
+        const int number = ++counted[file.path], all = counts[file.path];
+        if (number < all || !QFileInfo::exists(file.path)) {
+            if (copy.isEmpty())
+                continue;
+            file.copy = copy;
+        }
+        if (all > 1) {
+            file.version = number;
+            file.versions = all;
+        }
+        found[made.id].append(made);
+    }
+    return found;
+}
+
+static bool isShown(const MadeByStep &made)
+{
+    if (made.file.kind == MadeFileKind::Document)
+        return (made.isFound || !FileMakers::makesMedia(made.tool)) && MadeFiles::isForPeople(made.file.path);
+    return made.isFound || FileMakers::makesMedia(made.tool) || (FileMakers::writes(made.tool) && made.file.kind == MadeFileKind::Picture);
+}
+
+MadeFiles::ByEntry MadeFiles::shown(const QList<ChatEntry> &entries, const QString &folder)
+{
+    ByEntry shown;
+    for (const auto &[entry, files] : byEntry(entries, folder).asKeyValueRange())
+        for (const MadeByStep &made : files)
+            if (isShown(made))
+                shown[entry].append(made);
+    return shown;
+}
+
+QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QString &folder)
+{
+    QList<MadeByStep> latest;
+    QSet<QString> seen;
+    for (auto step = entries.crbegin(); step != entries.crend(); ++step) {
+        if (step->kind != EntryKind::Tool || !step->succeeded.value_or(false))
+            continue;
+        const QString place = madeBy(*step, folder);
+        if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))
+            continue;
+        seen.insert(place);
+        latest.append({.id = step->id, .file = fileAt(place), .tool = step->text, .at = step->at, .speaker = step->speaker});
+    }
+    return latest;
+}
+
+QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
+{
+    QList<MadeByStep> made;
+    QSet<QString> seen;
+    for (qsizetype at = 0; at < steps.size(); ++at) {
+        const ToolStep &step = steps[at];
+        const QString place = madeBy(step.name, step.input, KeptVersion::parse(step.summary).first, {});
+        if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))
+            continue;
+        seen.insert(place);
+        made.append({.id = int(at), .file = fileAt(place), .tool = step.name, .at = step.at});
+    }
+    return made;
+}
+
+QString MadeFiles::caption(const QString &tool, const QString &summary, const std::optional<MadeFile> &file)
+{
+    if (file && !FileMakers::makesMedia(tool)) {
+        const QString ending = QFileInfo(file->path).suffix().toUpper();
+        return (file->kind == MadeFileKind::Picture ? "Image" : "Document") + Text::following(" · ", ending);
+    }
+    QStringList parts = summary.split(" · ");
+    parts.first() = tool; // where its path stood
+    parts.removeIf([](const QString &part) { return part.contains("token"); });
+    return parts.join(" · ");
+}
+
+void MadeFiles::save(const QString &file, const QString &destination)
+{
+    if (Files::resolved(file) == Files::resolved(destination))
+        return;
+    QFile from(file);
+    QSaveFile to(destination);
+    if (!from.open(QIODevice::ReadOnly))
+        throw Failure(QString("“%1” couldn't be read: %2.").arg(QFileInfo(file).fileName(), from.errorString()));
+    bool isGood = to.open(QIODevice::WriteOnly);
+    while (isGood && !from.atEnd()) {
+        throwIfCancelled();
+        const QByteArray piece = from.read(1 << 20);
+        isGood = !piece.isEmpty() && to.write(piece) == piece.size();
+    }
+    // Committing doesn't notice when what it still has to write finds no room.
+    if (!isGood || !to.flush() || !to.commit())
+        throw Failure(QString("“%1” couldn't be saved: %2.")
+                          .arg(QFileInfo(destination).fileName(), from.error() ? from.errorString() : to.errorString()));
+}

@@ -1,0 +1,24 @@
+#include "Made/MadeShown.h"
+
+#include "Shared/OfWorkspace.h"
+
+Artifacts *MadeShown::artifacts()
+{
+    if (!artifacts_) {
+        artifacts_ = ofWorkspace<Artifacts>(workspace_);
+        if (!artifacts_->isRead())
+            artifacts_->refresh();
+    }
+    return artifacts_.get();
+}
+
+void MadeShown::open(const Artifact &artifact)
+{
+    set_artifact(artifact);
+    set_last(artifact);
+}
+
+void MadeShown::show(const MadeFile &file, const QString &tool)
+{
+    open(Artifact::of(file, tool, artifacts()->items()));
+}

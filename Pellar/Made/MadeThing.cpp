@@ -1,0 +1,122 @@
+#include "Made/MadeThing.h"
+
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Tools/FileMakers.h"
+
+std::optional<MadeThing> MadeThing::piece(const Artifact &creation)
+{
+    if (!creation.progress.isEmpty() || creation.file.isEmpty())
+        return {};
+    return MadeThing{.id = creation.file,
+        .file = {.path = creation.file, .kind = MadeFileKind::of(creation.file)},
+        .title = creation.title,
+        .caption = creation.kindTitle() + " · Finished",
+        .creation = creation};
+}
+
+static const Artifact *creationNamed(const QString &handle, const QList<Artifact> &known)
+{
+    const auto found =
+        std::ranges::find_if(known, [&](const Artifact &artifact) { return artifact.creation && artifact.creation->handle == handle; });
+    return found == known.end() ? nullptr : &*found;
+}
+
+QList<MadeThing> MadeThing::of(const ChatMade &made, const QList<Artifact> &known)
+{
+    QList<MadeThing> things;
+    for (const QString &handle : made.creations)
+        if (const Artifact *creation = creationNamed(handle, known))
+            if (const std::optional<MadeThing> finished = piece(*creation))
+                things.append(*finished);
+    for (const ChatMade::Item &item : made.items)
+        if (std::ranges::find(things, item.file.path, &MadeThing::id) == things.end())
+            things.append({.id = item.file.path,
+                .file = item.file,
+                .tool = item.tool,
+                .title = item.file.name(),
+                .caption = MadeFiles::caption(item.tool, item.summary, item.file) + Text::following(" · ", item.file.versionWords())});
+    return things;
+}
+
+std::optional<MadeThing> MadeThing::leading(const QList<MadeThing> &things)
+{
+    for (const MadeThing &thing : things)
+        if (thing.creation)
+            return thing;
+    return things.isEmpty() ? std::nullopt : std::optional(things.last());
+}
+
+Artifact MadeThing::artifact(const QList<Artifact> &known) const
+{
+    if (!creation)
+        return Artifact::of(file, tool, known);
+    const auto found = std::ranges::find(known, creation->id, &Artifact::id);
+    return found == known.end() ? *creation : *found;
+}
+
+QString MadeThing::dragged(const QList<Artifact> &known) const
+{
+    return creation ? artifact(known).dragged() : file.content();
+}
+
+// Whether a file is shown as part of the creation whose folder it lies in.
+static bool isPart(const MadeByStep &made)
+{
+    const bool isDocument = made.file.kind == MadeFileKind::Document;
+    return FileMakers::makesMedia(made.tool) ? !isDocument : isDocument && MadeFiles::isForPeople(made.file.path);
+}
+
+QList<MadeListing> MadeListing::listed(
+    const QList<MadeByStep> &made, const QStringList &worked, const QList<Artifact> &known, MadeAge::Value age)
+{
+    QList<std::pair<QString, const Artifact *>> folders;
+    for (const Artifact &artifact : known)
+        if (artifact.creation)
+            folders.append({Files::resolved(artifact.creation->folder), &artifact});
+    const auto ownerOf = [&](const MadeByStep &each) -> const Artifact * {
+        const auto found = std::ranges::find_if(folders, [&](const auto &folder) { return Files::isAtOrIn(each.file.path, folder.first); });
+        return found == folders.end() ? nullptr : found->second;
+    };
+    QMap<QString, QList<MadeThing>> ofCreation; // by the artifact's ID
+    const auto thingsOf = [&](const Artifact &creation) -> const QList<MadeThing> & {
+        const auto known = ofCreation.constFind(creation.id);
+        if (known != ofCreation.cend())
+            return *known;
+        QList<MadeThing> things;
+        if (const std::optional<MadeThing> piece = MadeThing::piece(creation))
+            things.append(*piece);
+        for (auto each = made.crbegin(); each != made.crend(); ++each)
+            if (isPart(*each) && ownerOf(*each) == &creation && (things.isEmpty() || things.first().id != each->file.path))
+                things.append({.id = each->file.path,
+                    .file = each->file,
+                    .tool = each->tool,
+                    .title = each->file.name(),
+                    .caption = MadeFiles::caption(each->tool, {}, each->file)});
+        return *ofCreation.insert(creation.id, things);
+    };
+    const auto listingOf = [&](const Artifact &creation) {
+        return MadeListing{.id = "creation " + creation.id, .creation = creation, .things = thingsOf(creation)};
+    };
+
+    QList<MadeListing> listed;
+    QSet<QString> shown;
+    for (const MadeByStep &each : made) {
+        const Artifact *owner = ownerOf(each);
+        if (!owner || thingsOf(*owner).isEmpty()) {
+            listed.append({.id = each.file.path, .made = each});
+        } else if (!shown.contains(owner->id)) {
+            shown.insert(owner->id);
+            listed.append(listingOf(*owner));
+        }
+    }
+    // Those without a listed file lead, in the order in which the chat worked on them.
+    for (auto handle = worked.crbegin(); handle != worked.crend(); ++handle) {
+        const Artifact *creation = creationNamed(*handle, known);
+        if (creation && !ofCreation.contains(creation->id) && !thingsOf(*creation).isEmpty())
+            listed.prepend(listingOf(*creation));
+    }
+    if (age == MadeAge::OldToNew)
+        std::ranges::reverse(listed);
+    return listed;
+}

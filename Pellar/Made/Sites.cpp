@@ -1,0 +1,153 @@
+#include "Made/Sites.h"
+
+#include "Made/Artifacts.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/RunningWork.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+
+QString Sites::address(const Service &service)
+{
+    const int port = QUrl(service.address).port();
+    return port < 0 ? QString() : QString("http://localhost:%1/").arg(port);
+}
+
+QString Site::address() const
+{
+    return service ? Sites::address(*service) : QString();
+}
+
+QString Site::shortAddress() const
+{
+    return address().section('/', 2, 2);
+}
+
+static QString kindOf(const Blueprint &blueprint)
+{
+    static const QMap<QString, QString> kinds{{"website", "Website"}, {"webapp", "Web App"}, {"game", "Game"}};
+    return kinds.value(blueprint.name, blueprint.run.isEmpty() ? "Website" : "Web App");
+}
+
+QList<Site> Sites::gather()
+{
+    static const QStringList notSites{"brand", "presentation", "motion"}; // though a browser could show them
+    QList<Site> sites;
+    QMap<QString, std::optional<Blueprint>> blueprints;
+    for (const auto &[creation, project] : Artifacts::creations()) {
+        if (notSites.contains(creation.blueprint))
+            continue;
+        if (!blueprints.contains(creation.blueprint))
+            blueprints[creation.blueprint] = Blueprints::named(creation.blueprint);
+        const std::optional<Blueprint> &blueprint = blueprints[creation.blueprint];
+        if (blueprint && !(blueprint->serve.isEmpty() && blueprint->run.isEmpty()))
+            sites.append({.id = creation.folder,
+                .creation = creation,
+                .kind = kindOf(*blueprint),
+                .isProgram = !blueprint->run.isEmpty(),
+                .project = project});
+    }
+    std::ranges::stable_sort(
+        sites, std::greater(), [](const Site &site) { return std::pair(site.creation.created, site.creation.handle); });
+    return sites;
+}
+
+void Sites::refresh()
+{
+    refresh_ = Errand([workspace = workspace_] { return Workspaces::within(workspace, [] { return gather(); }); },
+        [this](std::future<QList<Site>> found) {
+            show(found.get());
+            set_isRead(true);
+        });
+}
+
+// Handles are unique in one folder of creations alone: another project may have a site of the same name.
+static bool serves(const Service &service, const Site &site)
+{
+    return service.name.compare(site.creation.handle, Qt::CaseInsensitive) == 0 && Files::isAtOrIn(service.folder, site.id);
+}
+
+void Sites::show(QList<Site> sites)
+{
+    const QList<Service> running = Services::all();
+    QList<Service> others = running;
+    for (Site &site : sites) {
+        const auto service = std::ranges::find_if(running, [&](const Service &service) { return serves(service, site); });
+        site.service = service == running.end() ? std::nullopt : std::optional(*service);
+        site.isStarting = starting_.contains(site.id);
+        site.trouble = trouble_.value(site.id);
+        others.removeIf([&](const Service &service) { return serves(service, site); });
+    }
+    set_sites(sites);
+    set_others(others);
+    set_serversRunning(running.size());
+}
+
+std::optional<Site> Sites::find(const QString &id) const
+{
+    const auto found = std::ranges::find(sites(), id, &Site::id);
+    return found == sites().end() ? std::nullopt : std::optional(*found);
+}
+
+QVariant Sites::site(const QString &id) const
+{
+    const std::optional<Site> found = find(id);
+    return found ? QVariant::fromValue(*found) : QVariant();
+}
+
+void Sites::start(const QString &id, const std::function<void()> &then)
+{
+    const std::optional<Site> site = find(id);
+    if (!site || starting_.contains(id))
+        return;
+    starting_.insert(id);
+    trouble_.remove(id);
+    noteRunning();
+    const auto serve = [site = *site, workspace = workspace_] {
+        Workspaces::within(workspace, [&] {
+            RunningWork::run(site.creation.folder,
+                [&] { return site.isProgram ? Services::program(site.creation) : Services::preview(site.creation, false); });
+        });
+    };
+    // It goes on when nobody shows the sites any more.
+    errands_.start(serve, [self = shared_from_this(), id, then](std::future<void> started) {
+        self->starting_.remove(id);
+        try {
+            started.get();
+        } catch (const Failure &failure) {
+            self->trouble_[id] = failure.message();
+        } catch (const Cancelled &) {
+            // Its folder is being deleted.
+        }
+        self->noteRunning();
+        then();
+    });
+}
+
+void Sites::stop(const QString &id)
+{
+    if (const std::optional<Site> site = find(id))
+        Services::stop(site->creation.handle, site->id);
+    noteRunning();
+}
+
+void Sites::stopOther(const Service &service)
+{
+    Services::stop(service.name, service.folder);
+    noteRunning();
+}
+
+void Sites::browse(const QString &id)
+{
+    const auto open = [this, id] {
+        const std::optional<Site> site = find(id);
+        if (site && !site->address().isEmpty())
+            QDesktopServices::openUrl(site->address());
+    };
+    const std::optional<Site> site = find(id);
+    if (site && !site->isRunning())
+        start(id, open);
+    else
+        open();
+}

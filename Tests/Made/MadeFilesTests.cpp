@@ -1,0 +1,101 @@
+#include "Failing.h"
+#include "FolderTest.h"
+#include "Made/MadeFile.h"
+
+#include <QDir>
+
+class MadeFilesTest : public FolderTest {
+protected:
+    QString at(const QString &name) const { return Files::resolved(folder.path()) + '/' + name; }
+
+    ChatEntry step(const QString &tool, const QString &text, const QList<KeptVersion> &kept = {}, bool succeeded = true)
+    {
+        const bool isMedia = tool != "Write" && tool != "Edit";
+        return {.id = ++steps,
+            .kind = EntryKind::Tool,
+            .text = tool,
+            .input = isMedia ? "A lighthouse" : text,
+            .summary = isMedia ? text : "Written",
+            .succeeded = succeeded,
+            .kept = kept};
+    }
+
+    // "1: a.png (copy of 1) Version 1 of 2"
+    QStringList shown(const QList<ChatEntry> &entries) const
+    {
+        QStringList lines;
+        for (const auto &[entry, files] : MadeFiles::shown(entries, folder.path()).asKeyValueRange())
+            for (const MadeByStep &made : files)
+                lines.append(QString("%1: %2 %3 %4")
+                                 .arg(entry)
+                                 .arg(made.file.name(), made.file.copy.section('/', -1), made.file.versionWords())
+                                 .simplified());
+        return lines;
+    }
+
+    int steps = 0;
+};
+
+TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
+{
+    for (const char *name : {"a.png", "kept/1.png", "kept/2.png", "kept/note.md", "kept/gone.mp3"})
+        write(name, name);
+    const auto kept = [&](const QString &file, const QString &copy) { return KeptVersion{at(file), at("kept/" + copy)}; };
+    const QString picture = at("a.png") + " · 1024 × 1024 · 12 tokens";
+    const QList<ChatEntry> entries{
+        step("Image", picture), // nothing was kept of it
+        step("Image", picture, {kept("a.png", "1.png")}),
+        step("Terminal", "make", {kept("note.md", "note.md"), kept("lost.png", "lost.png")}, false), // changed on the way
+        step("Edit", "a.png", {kept("a.png", "2.png")}),
+        step("Music", at("gone.mp3"), {kept("gone.mp3", "gone.mp3")}),
+        step("Speech", at("never.mp3")),
+    };
+    EXPECT_EQ(shown(entries),
+        (QStringList{"2: a.png 1.png Version 2 of 3", "3: note.md note.md", "4: a.png Version 3 of 3", "5: gone.mp3 gone.mp3"}));
+    const QList<MadeByStep> latest = MadeFiles::latest(entries, folder.path());
+    ASSERT_EQ(latest.size(), 1);
+    EXPECT_EQ(latest[0].id, 4);
+}
+
+TEST_F(MadeFilesTest, LeaveOutWhatSaysNothingToPeople)
+{
+    const std::tuple<QString, QString, bool> cases[]{
+        {"Write", "plan.md", true},
+        {"Edit", "plan.md", true},
+        {"Write", "README.md", false},
+        {"Write", "data.json", false},
+        {"Write", "logo.svg", true},
+        {"Write", "song.mp3", false},
+        {"Image", "sheet.pdf", false},
+        {"Read", "plan.md", false},
+    };
+    for (const auto &[tool, name, isShown] : cases) {
+        write(name, "x");
+        EXPECT_EQ(shown({step(tool, tool == "Image" ? at(name) : name)}).size(), isShown) << qPrintable(tool + ' ' + name);
+    }
+}
+
+TEST_F(MadeFilesTest, SayWhatTheyAre)
+{
+    const auto file = [](const QString &path) { return MadeFile{.path = path, .kind = MadeFileKind::of(path)}; };
+    EXPECT_EQ(MadeFiles::caption("Image", "~/a.png · 1024 × 1024 · 1,290 tokens", file("a.png")), "Image · 1024 × 1024");
+    EXPECT_EQ(MadeFiles::caption("Speech", "~/a.mp3", file("a.mp3")), "Speech");
+    EXPECT_EQ(MadeFiles::caption("Write", "Written", file("a.pdf")), "Document · PDF");
+    EXPECT_EQ(MadeFiles::caption("Edit", "Changed", file("a.png")), "Image · PNG");
+    EXPECT_EQ(MadeFiles::caption("Write", "", file("Makefile")), "Document");
+}
+
+TEST_F(MadeFilesTest, AreSavedWithoutLosingWhatStoodThere)
+{
+    write("a.png", "new");
+    write("there.png", "old");
+    EXPECT_EQ(failure([&] { MadeFiles::save(at("missing.png"), at("there.png")); }),
+        "“missing.png” couldn't be read: No such file or directory.");
+    EXPECT_EQ(Files::read(at("there.png")), "old");
+    MadeFiles::save(at("a.png"), at("there.png"));
+    EXPECT_EQ(Files::read(at("there.png")), "new");
+    QFile::link(at("a.png"), at("link.png"));
+    MadeFiles::save(at("a.png"), at("link.png"));
+    EXPECT_EQ(Files::read(at("a.png")), "new");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 3); // nothing half is left
+}
