@@ -2,12 +2,14 @@
 
 #include "Inbox/Inbox.h"
 
-// Where the Chief of Staff answers for the user, in the workspaces that were handed over.
+#include <QTimer>
+
+// Where the Chief of Staff answers for the user, in the workspaces that were handed over to it. Workspaces go by their handles.
 class ChiefDesk : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("given to the views")
-    OBSERVED(QStringList, takenOver) // the handles of the workspaces, in order
+    OBSERVED(QStringList, takenOver) // in order; remembered
     OBSERVED(QList<QUuid>, deciding) // the questions that are being judged
     using Notes = QMap<QUuid, QString>;
     OBSERVED(Notes, left) // why some were left to the user
@@ -21,10 +23,14 @@ public:
     void start();
 
     Q_INVOKABLE void setTakenOver(bool isTakenOver, const QString &workspace);
-    Q_INVOKABLE bool isDeciding(const QUuid &question) const { return deciding().contains(question); }
-    // Empty when it wasn't left.
-    Q_INVOKABLE QString noteOf(const QUuid &question) const { return left().value(question); }
 
 private:
+    void sweep();
+    void decide(const InboxItem &item);
+    void apply(const InboxItem &item, const RoutineJudgement &judgement);
+    void leave(const QUuid &question, const QString &why);
+
     Inbox &inbox_;
+    QSet<QUuid> judged_; // each question is taken up once
+    QTimer pause_; // between two looks
 };

@@ -18,20 +18,25 @@ class InboxArchive : public QObject {
     OBSERVED(int, refused)
 
 public:
+    static constexpr auto chief = "Pellar"; // as the one who decided
+
     explicit InboxArchive(const Workspace &workspace);
 
     Rows<InboxCard, &InboxCard::id> *cards() { return &cards_; }
-    // Drops what has become too old meanwhile, and reads what others wrote.
-    Q_INVOKABLE void refresh();
+    // Reads it anew, without what is too old by now.
+    Q_INVOKABLE void refresh() { run({}); }
 
-    // The decision in words; `by` is empty when the user decided.
+    // Takes up a decision in words. `by` is empty when the user made it. Returns at once.
     void keep(const InboxCard &card, const QString &answer, const QString &by = {}, const QString &note = {},
         const QDateTime &now = QDateTime::currentDateTimeUtc());
 
     static QList<InboxCard> recent(const QList<InboxCard> &cards, const QDateTime &now);
 
 private:
+    void run(const std::optional<InboxCard> &decided);
+
     const Workspace workspace_;
     Rows<InboxCard, &InboxCard::id> cards_;
+    int shown_ = 0; // the pass over the file whose cards are shown
     Errands errands_;
 };

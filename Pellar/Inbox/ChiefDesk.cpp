@@ -1,0 +1,98 @@
+#include "Inbox/ChiefDesk.h"
+
+#include "Inbox/InboxArchive.h"
+#include "Platform/Preferences.h"
+#include "Sessions/TakeOver.h"
+#include "Shared/OfWorkspace.h"
+#include "Shared/WorkspaceChanges.h"
+
+using namespace std::chrono_literals;
+
+static constexpr auto preference = "takenOver";
+
+ChiefDesk &ChiefDesk::shared()
+{
+    static ChiefDesk desk(Inbox::shared());
+    return desk;
+}
+
+ChiefDesk::ChiefDesk(Inbox &inbox) : takenOver_(Preferences::shared().value(preference).toStringList()), inbox_(inbox)
+{
+    pause_.setSingleShot(true);
+    pause_.setInterval(2s);
+    connect(&pause_, &QTimer::timeout, this, &ChiefDesk::sweep);
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this,
+        [this](const QString &workspace) { setTakenOver(false, workspace); }); // a new one of the same name is another
+}
+
+void ChiefDesk::start()
+{
+    if (!pause_.isActive())
+        sweep();
+}
+
+void ChiefDesk::setTakenOver(bool isTakenOver, const QString &workspace)
+{
+    QStringList all = takenOver();
+    all.removeAll(workspace);
+    if (isTakenOver)
+        all.append(workspace);
+    all.sort();
+    set_takenOver(all);
+    Preferences::shared().set(preference, all);
+}
+
+void ChiefDesk::sweep()
+{
+    for (const QString &workspace : takenOver())
+        for (const InboxItem &item : inbox_.waiting(workspace)) {
+            if (item.isRoutines || judged_.contains(item.id)) // a routine's run has asked the Chief of Staff itself
+                continue;
+            judged_.insert(item.id);
+            if (TakeOver::mayJudge(item.request))
+                decide(item);
+            else
+                leave(item.id, "It's yours alone to allow.");
+        }
+    pause_.start();
+}
+
+void ChiefDesk::leave(const QUuid &question, const QString &why)
+{
+    Notes notes = left();
+    notes[question] = why;
+    set_left(notes);
+}
+
+void ChiefDesk::decide(const InboxItem &item)
+{
+    set_deciding(deciding() + QList{item.id});
+    const PendingApproval asked{.id = item.id, .request = item.request, .asked = item.card.asked};
+    item.chat->judge(asked, [this, item](const RoutineJudgement &judgement) {
+        QList<QUuid> others = deciding();
+        others.removeAll(item.id);
+        set_deciding(others);
+        apply(item, judgement);
+    });
+}
+
+void ChiefDesk::apply(const InboxItem &item, const RoutineJudgement &judgement)
+{
+    using Verdict = RoutineJudgement::Verdict;
+    const QList<PendingApproval> waiting = item.chat ? item.chat->approvals()->pending() : QList<PendingApproval>();
+    if (waiting.isEmpty() || waiting.first().id != item.id)
+        return; // the user was faster
+    const Workspace workspace = item.chat->workspace(); // the answer may end the chat
+    if (!takenOver().contains(workspace.handle)) {
+        judged_.remove(item.id);
+        return;
+    }
+    if (judgement.verdict == Verdict::AskUser) {
+        leave(item.id, judgement.reason.isEmpty() ? "Pellar left it to you." : judgement.reason);
+        return;
+    }
+    const bool isAllowed = judgement.verdict == Verdict::Approve;
+    if (inbox_.answer(item, isAllowed ? ApprovalAnswer{ApprovalAnswer::Yes()} : ApprovalAnswer{ApprovalAnswer::No()}))
+        ofWorkspace<InboxArchive>(workspace)->keep(
+            item.card, isAllowed ? "Yes" : "No", InboxArchive::chief, isAllowed ? QString() : judgement.reason);
+}

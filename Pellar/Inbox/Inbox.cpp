@@ -1,0 +1,148 @@
+#include "Inbox/Inbox.h"
+
+#include "AIs/KeyHealth.h"
+#include "Chat/Transcript/ChatReading.h"
+#include "Platform/Text.h"
+
+static constexpr int longestSubject = 2000, longestWhy = 240;
+
+Inbox &Inbox::shared()
+{
+    static Inbox inbox(OpenChats::shared(), RoutineHost::shared(), KeyHealth::shared());
+    return inbox;
+}
+
+Inbox::Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health) : chats_(chats), routines_(routines)
+{
+    connect(&chats, &OpenChats::changed, this, &Inbox::changeSoon);
+    for (const auto signal : {&RoutineHost::questionsChanged, &RoutineHost::keyWaitsChanged})
+        connect(&routines, signal, this, &Inbox::changeSoon);
+    for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged, &KeyHealth::standInsChanged})
+        connect(&health, signal, this, &Inbox::changeSoon); // a key that works again ends the wait for it
+    update();
+}
+
+void Inbox::changeSoon()
+{
+    if (std::exchange(isChanging_, true))
+        return;
+    QMetaObject::invokeMethod(this, &Inbox::update, Qt::QueuedConnection);
+}
+
+void Inbox::update()
+{
+    isChanging_ = false;
+    const QList<Conversation *> &chats = chats_.all();
+    set_working(std::ranges::count_if(chats, [](Conversation *chat) { return chat->isBusy() && chat->approvals()->pending().isEmpty(); }));
+    set_failed(std::ranges::count_if(chats, [](Conversation *chat) { return !chat->failure().isEmpty(); }));
+    emit changed();
+}
+
+static InboxCard cardOf(const QUuid &id, const QDateTime &asked, const ApprovalRequest &request)
+{
+    InboxCard card{.id = id,
+        .asked = asked,
+        .tool = request.tool,
+        .question = request.plain.isEmpty() ? request.question : request.plain,
+        .subject = Text::first(request.subject, longestSubject)};
+    if (request.offer) {
+        card.tool = "Model";
+        card.question = "Add " + request.offer->model.name + " to your models?";
+        card.subject = Text::first(request.offer->why, longestSubject);
+    }
+    return card;
+}
+
+// The last thing of a kind that was said; of replies, the last with any words.
+static QString lastOf(EntryKind::Value kind, const QList<ChatEntry> &entries)
+{
+    const auto found = std::find_if(entries.crbegin(), entries.crend(),
+        [&](const ChatEntry &entry) { return entry.kind == kind && !(kind == EntryKind::Reply && entry.text.isEmpty()); });
+    return found == entries.crend() ? QString() : found->text;
+}
+
+static InboxItem itemOf(Conversation *chat, const std::optional<QString> &reason)
+{
+    const PendingApproval &asked = chat->approvals()->pending().first();
+    const QString &agent = chat->description().agent;
+    const QList<ChatEntry> &entries = chat->transcript().entries();
+    InboxCard card = cardOf(asked.id, asked.asked, asked.request);
+    card.partner = chat->partner();
+    card.chat = chat->name();
+    card.caller = !agent.isEmpty() && asked.request.agent == '@' + agent ? QString() : asked.request.agent;
+    card.why = reason ? *reason : ChatReading::gistOfSaid(lastOf(EntryKind::Reply, entries));
+    card.request = ChatReading::gistOfAsked(lastOf(EntryKind::Prompt, entries));
+    card.place = chat->place();
+    return {.id = asked.id, .request = asked.request, .card = card, .chat = chat};
+}
+
+static InboxItem itemOf(const RoutineHost::Question &question, const std::optional<QString> &reason)
+{
+    const Routine &routine = question.asked.routine;
+    InboxCard card = cardOf(question.id, question.at, question.asked.request);
+    card.partner = routine.agent.isEmpty() ? "Pellar" : '@' + routine.agent;
+    card.chat = "Routine: " + routine.name;
+    card.why = reason ? *reason : ChatReading::cut(question.asked.why, longestWhy);
+    card.request = ChatReading::gistOfAsked(routine.prompt);
+    return {.id = question.id, .request = question.asked.request, .card = card, .isRoutines = true};
+}
+
+QList<InboxItem> Inbox::waiting(const QString &workspace) const
+{
+    const auto reasonFor = [&](const QUuid &id) { return reasons_.contains(id) ? std::optional(reasons_[id]) : std::nullopt; };
+    QList<InboxItem> items;
+    for (Conversation *chat : chats_.in(workspace))
+        if (!chat->approvals()->pending().isEmpty())
+            items.append(itemOf(chat, reasonFor(chat->approvals()->pending().first().id)));
+    for (const RoutineHost::Question &question : routines_.questions())
+        if (question.asked.workspace.handle == workspace)
+            items.append(itemOf(question, reasonFor(question.id)));
+    std::ranges::stable_sort(items, {}, [](const InboxItem &item) { return item.card.asked; });
+    return items;
+}
+
+int Inbox::count(const QString &workspace) const
+{
+    return std::ranges::count_if(chats_.in(workspace), [](Conversation *chat) { return !chat->approvals()->pending().isEmpty(); }) +
+        std::ranges::count(routines_.questions(), workspace, [](const auto &question) { return question.asked.workspace.handle; }) +
+        routines_.keyWaits(workspace).size();
+}
+
+QList<Conversation *> Inbox::atWork(const QString &workspace) const
+{
+    QList<Conversation *> chats = chats_.in(workspace);
+    chats.removeIf([](Conversation *chat) { return !chat->isBusy() && chat->approvals()->pending().isEmpty(); });
+    return chats;
+}
+
+void Inbox::explain(const InboxItem &item)
+{
+    if (explained_.contains(item.id))
+        return;
+    explained_.insert(item.id);
+    const auto note = [this, id = item.id](const QString &reason) {
+        if (reason.isEmpty())
+            return;
+        reasons_[id] = reason;
+        changeSoon();
+    };
+    if (item.chat)
+        item.chat->explain({.id = item.id, .request = item.request, .asked = item.card.asked}, note);
+    const auto question = std::ranges::find(routines_.questions(), item.id, &RoutineHost::Question::id);
+    if (question != routines_.questions().end())
+        routines_.explain(*question, [note](const std::optional<QString> &reason) { note(reason.value_or("")); });
+}
+
+bool Inbox::answer(const InboxItem &item, const ApprovalAnswer &answer)
+{
+    const auto waits = [&](const auto &questions) {
+        return std::ranges::any_of(questions, [&](const auto &question) { return question.id == item.id; });
+    };
+    if (item.isRoutines ? !waits(routines_.questions()) : !item.chat || !waits(item.chat->approvals()->pending()))
+        return false;
+    if (item.isRoutines)
+        routines_.answer(item.id, answer);
+    else
+        item.chat->answer(item.id, answer);
+    return true;
+}

@@ -1,0 +1,89 @@
+#include "Inbox/InboxArchive.h"
+
+#include "Platform/Gate.h"
+#include "Shared/KeptFile.h"
+
+InboxArchive::InboxArchive(const Workspace &workspace) : workspace_(workspace)
+{
+    refresh();
+}
+
+static QDateTime timeOf(const InboxCard &card)
+{
+    return card.answered.value_or(card.asked);
+}
+
+QList<InboxCard> InboxArchive::recent(const QList<InboxCard> &cards, const QDateTime &now)
+{
+    QList<InboxCard> recent = cards;
+    recent.removeIf([&](const InboxCard &card) { return timeOf(card).secsTo(now) >= 7 * 24 * 3600; });
+    std::ranges::stable_sort(recent, std::greater(), timeOf);
+    return recent;
+}
+
+static std::optional<QList<InboxCard>> decoded(const Json &json)
+{
+    if (!json.is_array())
+        return {};
+    QList<InboxCard> cards;
+    for (const Json &each : json) {
+        const std::optional<InboxCard> card = InboxCard::read(each);
+        if (!card)
+            return {};
+        cards.append(*card);
+    }
+    return cards;
+}
+
+static QList<InboxCard> pass(const QString &path, const std::optional<InboxCard> &decided)
+{
+    KeptFile file(path);
+    QList<InboxCard> cards = file.read(decoded).value_or(QList<InboxCard>());
+    if (!decided)
+        return InboxArchive::recent(cards, QDateTime::currentDateTimeUtc());
+    cards.removeIf([&](const InboxCard &card) { return card.id == decided->id; });
+    cards.prepend(*decided);
+    cards = InboxArchive::recent(cards, *decided->answered);
+    Json list = Json::array();
+    for (const InboxCard &card : cards)
+        list.push_back(card.json());
+    file.write(list);
+    return cards;
+}
+
+// Each pass begins from what the file holds by then, whoever wrote it.
+void InboxArchive::run(const std::optional<InboxCard> &decided)
+{
+    using Passed = std::pair<int, QList<InboxCard>>;
+    const auto work = [path = workspace_.folder + "/inbox.json", decided] {
+        static SerialGate gate;
+        static int passes = 0;
+        return gate.run([&] {
+            const QList<InboxCard> cards = pass(path, decided);
+            return Passed(++passes, cards);
+        });
+    };
+    errands_.start(work, [this](std::future<Passed> ended) {
+        const auto [number, cards] = ended.get();
+        if (number < shown_)
+            return;
+        shown_ = number;
+        cards_.show(cards);
+        const auto decidedByChief = [&](const QString &answer) {
+            return std::ranges::count_if(cards, [&](const InboxCard &card) { return card.by == chief && card.answer == answer; });
+        };
+        set_allowed(decidedByChief("Yes"));
+        set_refused(decidedByChief("No"));
+    });
+}
+
+void InboxArchive::keep(const InboxCard &card, const QString &answer, const QString &by, const QString &note, const QDateTime &now)
+{
+    const auto unlessEmpty = [](const QString &text) { return text.isEmpty() ? std::nullopt : std::optional(text); };
+    InboxCard decided = card;
+    decided.answered = now;
+    decided.answer = answer;
+    decided.by = unlessEmpty(by);
+    decided.note = unlessEmpty(note);
+    run(decided);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Inbox/ChiefDesk.h"
+#include "Inbox/InboxArchive.h"
+
+// What waits for the user in one workspace, for its views.
+class InboxWaiting : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made for a workspace")
+    Q_PROPERTY(QAbstractItemModel *items READ items CONSTANT) // of InboxItem, the earliest asked first
+    Q_PROPERTY(InboxArchive *archive READ archive CONSTANT)
+    OBSERVED(int, count) // the number at the inbox's symbol
+
+public:
+    explicit InboxWaiting(const Workspace &workspace, Inbox &inbox = Inbox::shared(), ChiefDesk &desk = ChiefDesk::shared());
+
+    Rows<InboxItem, &InboxItem::id> *items() { return &items_; }
+    InboxArchive *archive() { return archive_.get(); }
+
+    // Has a model say why it is asked. For items that are on screen.
+    Q_INVOKABLE void explain(const InboxItem &item) { inbox_.explain(item); }
+    // The archive takes it up, too.
+    Q_INVOKABLE void answer(const InboxItem &item, const ApprovalAnswer &answer);
+
+private:
+    void update();
+
+    const Workspace workspace_;
+    Inbox &inbox_;
+    ChiefDesk &desk_;
+    const std::shared_ptr<InboxArchive> archive_;
+    Rows<InboxItem, &InboxItem::id> items_;
+};
