@@ -96,7 +96,7 @@ FocusScope {
                 background: ground
                 onAnswered: (id, answer) => {
                     screen.chat.answer(id, answer)
-                    box.forceActiveFocus()
+                    box.takeKeyboard()
                 }
 
                 Loader {
@@ -159,7 +159,7 @@ FocusScope {
             found: entries.finder.count
             at: entries.finder.place
             onStep: forward => entries.finder.step(forward)
-            onIsFindingChanged: if (!isFinding) box.forceActiveFocus()
+            onIsFindingChanged: if (!isFinding && talk.visible) box.takeKeyboard()
         }
         Item {
             anchors.fill: parent

@@ -244,7 +244,8 @@ void Conversation::open(const QString &text, bool needsKey, const std::function<
     prepare(
         text, [opener, kind = kind_] { return std::visit(opener, kind); },
         [this, then](const Opened &opened) {
-            const std::shared_ptr<LiveSession> live = LiveSession::show(opened.session);
+            const std::shared_ptr<LiveSession> live =
+                live_ ? LiveSession::show(opened.session, live_->items()) : LiveSession::show(opened.session);
             transcript_.follow(live->items());
             if (live_)
                 live_->disconnect(this);

@@ -12,6 +12,18 @@ struct HeadingLook {
     int weight;
     int above;
 };
+QString ReplyTable::words() const
+{
+    QStringList lines;
+    for (const QList<DrawnText> &row : rows) {
+        QStringList cells;
+        for (const DrawnText &cell : row)
+            cells.append(cell.text);
+        lines.append(cells.join(", "));
+    }
+    return lines.join('\n');
+}
+
 static const HeadingLook &look(int level, std::optional<int> top)
 {
     static constexpr HeadingLook looks[]{{23, QFont::Bold, 36}, {19, QFont::DemiBold, 28}, {17, QFont::DemiBold, 24}};

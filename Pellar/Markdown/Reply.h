@@ -19,11 +19,13 @@ Q_ENUM_NS(Kind)
 // The cells of a table, ready to be drawn.
 struct ReplyTable {
     Q_GADGET
+    Q_PROPERTY(QString words READ words)
 public:
     QList<Qt::Alignment> columns{};
     QList<QList<DrawnText>> rows{}; // the header row first
     QList<double> natural{}; // how wide each column would like to be
 
+    QString words() const; // of a row in one line each
     bool operator==(const ReplyTable &) const = default;
 };
 

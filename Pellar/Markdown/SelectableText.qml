@@ -6,6 +6,8 @@ import Pellar.Themes
 TextEdit {
     id: edit
 
+    property bool isComplete
+
     readOnly: true
     selectByMouse: true
     wrapMode: TextEdit.Wrap
@@ -14,7 +16,8 @@ TextEdit {
     color: Theme.ink
     selectionColor: Qt.alpha(Theme.accent, 0.35)
     selectedTextColor: color
-    Accessible.name: text
+    Accessible.name: isComplete ? getText(0, length) : "" // what is filled in earlier isn't told of
+    Component.onCompleted: isComplete = true
     onLinkActivated: link => Links.open(link)
 
     HoverHandler { cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }

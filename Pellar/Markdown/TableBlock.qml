@@ -21,6 +21,7 @@ Flickable {
         id: words
         width: fill.width
         textFormat: TextEdit.RichText
+        Accessible.name: block.table ? block.table.words : ""
         font.pixelSize: 14
 
         TableFill {

@@ -67,6 +67,21 @@ TEST_F(ChatScreenTest, LeadsFromItsListsBackToWhatWasSaid)
     }
 }
 
+TEST_F(ChatScreenTest, SendsNothingThatIsTypedWhileItsBoxIsAway)
+{
+    screen.press("Reply");
+    screen.type("Half a ");
+    QTest::keyClick(&screen.window, Qt::Key_F, Qt::ControlModifier);
+    for (const char *tab : {"Files", "List"}) {
+        screen.press(tab);
+        screen.type("word\n");
+    }
+    EXPECT_FALSE(talk->isBusy());
+    screen.press("Chat");
+    screen.type("word");
+    EXPECT_EQ(screen.named("Reply")->property("text"), "Half a word");
+}
+
 TEST_F(ChatScreenTest, FindsFromTheKeyboard)
 {
     talk->send("One word and another word");

@@ -1,4 +1,6 @@
+#include "AIs/PlayedVendor.h"
 #include "Chat/Chats.h"
+#include "Chat/OpenChats.h"
 #include "Chat/Panels/ChatContents.h"
 #include "Providers/Providers.h"
 
@@ -112,6 +114,28 @@ TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
     EXPECT_EQ(main->brokenOut()->title, "the menu page");
     EXPECT_EQ(main->brokenOut()->number, 1);
     EXPECT_TRUE(main->failure().isEmpty());
+}
+
+TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
+{
+    const PlayedVendor vendor("openai", "first");
+    const auto main = chat(AgentsMainChat{ada});
+    for (const char *words : {"Hello", "Again"}) {
+        main->send(words);
+        ASSERT_TRUE(rests(*main));
+    }
+    const QStringList before = lines(*main);
+    ASSERT_EQ(before.size(), 4);
+    const auto other = Providers::named("openai")->models().first();
+    ada = within([&] {
+        Agents::setBrain(other, ada);
+        return Agents::read(Agents::folder() + "/ada");
+    });
+    OpenChats::shared().renew(ada, place);
+    main->send("Are you there?");
+    ASSERT_TRUE(rests(*main));
+    EXPECT_TRUE(main->live()->session()->model == other);
+    EXPECT_EQ(lines(*main).mid(0, 5), before + QStringList{"Are you there?"});
 }
 
 TEST_F(ConversationTest, IsListedInShort)

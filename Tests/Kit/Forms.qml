@@ -8,7 +8,9 @@ Item {
     property var heard: []
     property bool isSheetOpen
     property bool canAct: true
+    property bool canAdd
 
+    TapHandler { acceptedButtons: Qt.AllButtons; onTapped: page.heard = page.heard.concat("pressed below") }
     FormPanel {
         title: "Below"
         action: "Save"
@@ -21,11 +23,24 @@ Item {
     }
     WindowSheet {
         isPresented: page.isSheetOpen
+        onDismissed: page.heard = page.heard.concat("dismissed")
         panel: FormPanel {
             title: "Above"
             action: "Add"
-            canAct: false
+            canAct: page.canAdd
             onCancel: page.heard = page.heard.concat("cancel above")
+            onAct: {
+                page.heard = page.heard.concat("act above")
+                page.isSheetOpen = false
+            }
         }
     }
+    Question {
+        id: sure
+        objectName: "sure"
+        title: "Sure?"
+        action: "Do it"
+        onAgreed: page.heard = page.heard.concat("agreed")
+    }
+    function ask() { sure.open() }
 }

@@ -55,6 +55,15 @@ TEST(Reply, ShowsATableThatIsThereFromTheStart)
     EXPECT_GT(screen.window.rootObject()->implicitHeight(), 90);
 }
 
+TEST(ReplyText, IsReadOutAsItIsWritten)
+{
+    Screen screen("Markdown/ReplyText", {{"text", "Some **bold** words\n\n| a | b |\n|---|---|\n| c | d < e |"}, {"width", 480}});
+    for (const char *words : {"Some bold words", "a, b\nc, d < e"}) {
+        QQuickItem *item = screen.named(words);
+        EXPECT_TRUE(item && QAccessible::queryAccessibleInterface(item)->text(QAccessible::Name) == words) << words;
+    }
+}
+
 TEST(ReplyText, OpensLinksAndObeysNoHTML)
 {
     const Browser browser("https");

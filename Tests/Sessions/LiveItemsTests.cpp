@@ -69,4 +69,11 @@ TEST(LiveItems, WhatIsSaidAgainKeepsItsPlaceWhenATranscriptIsShownAnew)
     for (const LiveItem &item : items.rows())
         ids.append(item.id);
     EXPECT_EQ(ids, QList<int>({0, 2, 3, 4, 5}));
+
+    // What was folded into a summary stays in sight.
+    items.replaceFirst(
+        5, LiveItems::of({{Role::Summary, "Greetings"}, {Role::User, "More"}, {Role::Model, "Sure"}, {Role::User, "Go on"}}));
+    EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "reply|Sure", "prompt|Go on"}));
+    items.replaceFirst(5, LiveItems::of({{Role::Summary, "All of it"}}));
+    EXPECT_EQ(items.rows().size(), 5);
 }

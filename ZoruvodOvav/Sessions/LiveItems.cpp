@@ -30,8 +30,27 @@ static bool saySame(const LiveItem &shown, const LiveItem &kept)
     return shown.kind.index() == kept.kind.index() && shown.text == kept.text;
 }
 
+// How many of the shown items a summary stands for: all before the first prompt that is kept word for word.
+static qsizetype summedUp(const QList<LiveItem> &shown, const QList<LiveItem> &kept)
+{
+    const auto first = std::find_if(kept.begin(), kept.end(), [](const LiveItem &item) { return item.as<LiveItem::Prompt>(); });
+    if (first != kept.end())
+        for (qsizetype at = shown.size() - 1; at >= 0; --at)
+            if (saySame(shown[at], *first) && (!first->at.isValid() || shown[at].at <= first->at.addSecs(1))) // it is kept to the second
+                return at;
+    return shown.size();
+}
+
+void LiveItems::carryOn(const LiveItems &other)
+{
+    nextID_ = other.nextID_;
+    Rows::show(other.rows());
+}
+
 void LiveItems::replaceFirst(qsizetype count, QList<LiveItem> items)
 {
+    if (count > 0 && !items.isEmpty() && items.first().as<LiveItem::Summary>())
+        items = rows().first(summedUp(rows().first(count), items)) + items.sliced(1);
     const auto end = rows().cbegin() + count;
     auto next = rows().cbegin();
     for (LiveItem &item : items) {

@@ -57,8 +57,11 @@ public:
     static QList<LiveItem> of(const QList<TranscriptEntry> &transcript);
 
     void add(LiveItem item);
-    // Puts others in the place of the first items. What says the same as before stays, so that views keep their place.
+    // Puts others in the place of the first items. What says the same as before stays, so that views keep their place, and so does what
+    // a summary at their beginning stands for.
     void replaceFirst(qsizetype count, QList<LiveItem> items);
+    // Begins with what another list shows of the same chat.
+    void carryOn(const LiveItems &other);
 
     // Gives the new status line when the event holds one. Only while its turn runs does a text grow.
     std::optional<QString> show(const AgentEvent &event, const QStringList &by, const QString &speaker, bool isRunning);

@@ -12,16 +12,17 @@ LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
         items.prepend({.kind = LiveItem::Notice{}, .text = notice});
 }
 
-std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened)
+std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened, const LiveItems &before)
 {
-    return std::shared_ptr<LiveSession>(new LiveSession(opened));
+    return std::shared_ptr<LiveSession>(new LiveSession(opened, before));
 }
 
-LiveSession::LiveSession(const Opened &opened) : session_(opened.session), revision_(opened.revision)
+LiveSession::LiveSession(const Opened &opened, const LiveItems &before) : session_(opened.session), revision_(opened.revision)
 {
     title_ = opened.title;
     unsent_ = opened.unsent;
-    items_.replaceFirst(0, opened.items);
+    items_.carryOn(before);
+    items_.replaceFirst(before.rows().size(), opened.items);
 }
 
 void LiveSession::send(const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill)

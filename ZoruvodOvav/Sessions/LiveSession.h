@@ -26,7 +26,8 @@ public:
 
         explicit Opened(const std::shared_ptr<Session> &session);
     };
-    static std::shared_ptr<LiveSession> show(const Opened &opened);
+    // `before` is what was shown of the same chat until now.
+    static std::shared_ptr<LiveSession> show(const Opened &opened, const LiveItems &before = LiveItems());
 
     const QString &id() const { return session_->id; }
     const std::shared_ptr<Session> &session() const { return session_; }
@@ -46,7 +47,7 @@ public:
     void refresh();
 
 private:
-    explicit LiveSession(const Opened &opened);
+    LiveSession(const Opened &opened, const LiveItems &before);
 
     // `prompt` is what the user gets back when the turn fails.
     void begin(LiveItem shown, const QString &prompt, const std::function<TurnResult(const OnEvent &)> &turn,

@@ -45,6 +45,7 @@ FocusScope {
     onHasGrownChanged: grew(hasGrown)
     onDraftChanged: if (draft) draft.write(area.text)
     onIsInFrontChanged: if (isInFront) takeKeyboard()
+    onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
     onReturnedChanged: if (returned !== "") {
         const begun = draft ? draft.markdown() : area.text
         put(begun === "" ? returned : returned + "\n\n" + begun)

@@ -27,8 +27,6 @@ SidebarSurface {
 
     // What can't act keeps the Return key too, or a panel below would act.
     KeyAnswer { key: Qt.Key_Return; onPressed: if (panel.canAct) panel.act() }
-    // A click beside the fields stays in the panel.
-    MouseArea { anchors.fill: parent }
 
     Column {
         id: column

@@ -2,7 +2,7 @@ import QtQuick
 
 // What the right mouse button offers in a text.
 Item {
-    id: menu
+    id: area
 
     required property Item editor
 
@@ -11,8 +11,8 @@ Item {
     TapHandler {
         acceptedButtons: Qt.RightButton
         onTapped: point => {
-            menu.editor.forceActiveFocus()
-            offers.createObject(menu).popup(point.position.x, point.position.y)
+            area.editor.forceActiveFocus()
+            offers.createObject(area).popup(point.position.x, point.position.y)
         }
     }
 
@@ -20,10 +20,10 @@ Item {
         id: offers
         PopMenu {
             onClosed: destroy()
-            PopMenuItem { text: "Cut"; enabled: menu.editor.selectedText !== "" && !menu.editor.readOnly; onTriggered: menu.editor.cut() }
-            PopMenuItem { text: "Copy"; enabled: menu.editor.selectedText !== ""; onTriggered: menu.editor.copy() }
-            PopMenuItem { text: "Paste"; enabled: menu.editor.canPaste; onTriggered: menu.editor.paste() }
-            PopMenuItem { text: "Select All"; enabled: menu.editor.length > 0; onTriggered: menu.editor.selectAll() }
+            PopMenuItem { text: "Cut"; enabled: area.editor.selectedText !== "" && !area.editor.readOnly; onTriggered: area.editor.cut() }
+            PopMenuItem { text: "Copy"; enabled: area.editor.selectedText !== ""; onTriggered: area.editor.copy() }
+            PopMenuItem { text: "Paste"; enabled: area.editor.canPaste; onTriggered: area.editor.paste() }
+            PopMenuItem { text: "Select All"; enabled: area.editor.length > 0; onTriggered: area.editor.selectAll() }
         }
     }
 }

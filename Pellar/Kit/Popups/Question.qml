@@ -24,6 +24,8 @@ T.Popup {
     modal: true
     focus: true
     closePolicy: T.Popup.NoAutoClose
+    onAboutToShow: enabled = true
+    onAboutToHide: enabled = false // it is still there for a moment, and was answered
 
     contentItem: Item {
         Accessible.role: Accessible.Dialog

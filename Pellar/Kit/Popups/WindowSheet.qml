@@ -48,18 +48,14 @@ Item {
         Accessible.name: "Close"
         Accessible.onPressAction: sheet.dismissed()
 
-        MouseArea {
-            anchors.fill: parent
-            hoverEnabled: true
-            onClicked: sheet.dismissed()
-            onWheel: wheel => wheel.accepted = true
-        }
+        Barrier { onClicked: mouse => { if (mouse.button === Qt.LeftButton && sheet.isPresented) sheet.dismissed() } }
     }
     Loader {
         id: body
         x: Math.round((parent.width - width) / 2)
         y: Math.round((parent.height - height) / 2 - (Motion.isReduced ? 0 : sheet.lift * parent.height))
         active: sheet.isThere
+        enabled: sheet.isPresented
         focus: true
         opacity: scrim.opacity
         sourceComponent: sheet.panel
@@ -72,5 +68,15 @@ Item {
             shadowRadius: 40
             shadowY: 16
         }
+        Barrier { z: -1 }
+    }
+
+    // Nothing that isn't meant for the panel gets through to what lies behind.
+    component Barrier: MouseArea {
+        anchors.fill: parent
+        acceptedButtons: Qt.AllButtons
+        hoverEnabled: true
+        onWheel: wheel => wheel.accepted = true
+        DropArea { anchors.fill: parent; onEntered: drag => drag.accept(Qt.IgnoreAction) }
     }
 }
