@@ -60,6 +60,7 @@ TEST(Hooks, MatchToolsByLabelOrRule)
 
 class PlayedConversations : public AgentConversations {
 public:
+    QStringList chain() const override { return {}; }
     QList<Agent> askable() const override { return {}; }
     QString ask(const QString &name, const QString &question, const QString &, const ToolContext &) override
     {
@@ -84,7 +85,8 @@ TEST(Hooks, ReportWhatCameOfThem)
             lines.append((result->succeeded ? "+" : "-") + result->summary);
     };
     const auto fire = [&](HookEvent::Kind kind, const QMap<QString, QString> &values, const decltype(Hook::action) &action) {
-        return Hooks::fire({{.event = nameOf(kind), .agent = {}, .tool = {}, .action = action}}, {kind, values}, context);
+        context.hooks = {{.event = nameOf(kind), .agent = {}, .tool = {}, .action = action}};
+        return Hooks::fire(kind, values, context);
     };
     using Kind = HookEvent::Kind;
     EXPECT_EQ(fire(Kind::ToolBefore, {}, Hook::Run{"echo ' no'; echo why; exit 2"}).stop, "no\nwhy");

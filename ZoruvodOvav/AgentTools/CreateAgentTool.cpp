@@ -1,7 +1,5 @@
 #include "AgentTools/CreateAgentTool.h"
 
-#include "Providers/AddedModels.h"
-#include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
 #include "Records/RecordFile.h"
 #include "Sessions/OutsideHooks.h"
@@ -36,15 +34,6 @@ static QString handleIn(const Json &fields)
     return handle.isEmpty() ? Agents::handle(TaskTools::text(fields, "name")) : handle;
 }
 
-static std::optional<Model> brainIn(const Json &fields, const ToolContext &context)
-{
-    if (const QString named = TaskTools::text(fields, "model"); !named.isEmpty())
-        return Providers::model(named);
-    if (const std::optional<Model> usual = AddedModels::defaultChat(context.models.value_or(AddedModels::file())))
-        return usual;
-    return context.model ? context.model : context.agent.brain();
-}
-
 static QString withNote(const QString &text, const QString &joint, const QString &note)
 {
     return note.isEmpty() ? text : text + joint + note;
@@ -56,7 +45,7 @@ std::optional<PermissionRequest> CreateAgentTool::permissionRequest(const QStrin
         return {};
     const Json fields = TaskTools::object(input);
     const QString handle = handleIn(fields), subject = "create @" + handle, project = context.project->name;
-    const std::optional<Model> brain = brainIn(fields, context);
+    const std::optional<Model> brain = TaskTools::brainOfNewAgent(TaskTools::text(fields, "model"), context);
     QStringList lines{
         withNote(TaskTools::text(fields, "name") + " (@" + handle + ')', " · ", TaskTools::text(fields, "role")),
         TaskTools::text(fields, "description"),
@@ -93,14 +82,9 @@ ToolOutput CreateAgentTool::run(const QString &input, const ToolContext &context
         return ToolOutput::refused(
             "An agent needs a name, and a handle of lowercase letters, numbers and single hyphens, starting with a letter.",
             "Not a valid name or handle");
-    const std::optional<Model> brain = brainIn(fields, context);
-    if (!brain) {
-        QStringList models;
-        for (const Model &model : Providers::models())
-            models.append(model.reference());
-        return ToolOutput::refused(
-            TaskTools::text(fields, "model") + " isn't a model the harness has. The models: " + models.join(", ") + '.', "No such model");
-    }
+    const std::optional<Model> brain = TaskTools::brainOfNewAgent(TaskTools::text(fields, "model"), context);
+    if (!brain)
+        return ToolOutput::refused(TaskTools::noSuchModel(TaskTools::text(fields, "model")), "No such model");
 
     const Agent agent = Agents::create({.name = name,
                                            .handle = handle,

@@ -42,8 +42,7 @@ ToolOutput SkillTool::run(const QString &input, const ToolContext &context) cons
             "Only the user can run the " + name + " skill, by typing /" + name + ". Suggest it if it would help.", "Only the user runs it");
 
     skills.load(name);
-    const HookEvent event = context.event(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "model"}});
-    Hooks::fire(Hooks::matching(context.hooks, event, context.agent), event, context);
+    Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "model"}}, context);
     try {
         return {.text = Skills::content(*skill),
             .summary = skill->allowRules.isEmpty() ? "Loaded" : "Loaded, allows " + skill->allowRules.join(", ")};

@@ -1,6 +1,5 @@
 #include "Sessions/AgentLoop.h"
 
-#include "Platform/Gate.h"
 #include "Platform/Task.h"
 #include "Providers/Prices.h"
 
@@ -35,22 +34,6 @@ static ToolResult result(const ToolCall &call, const ToolOutput &output)
 
 namespace {
 
-// Puts the questions of look-ups that run together before the user one at a time.
-class AskGate {
-public:
-    using Ask = std::function<ApprovalAnswer(const ApprovalRequest &)>;
-    ApprovalAnswer ask(const ApprovalRequest &request, const Ask &asker)
-    {
-        hasAsked_ = true;
-        return gate_.run([&] { return asker(request); });
-    }
-    bool hasAsked() const { return hasAsked_; }
-
-private:
-    SerialGate gate_;
-    std::atomic<bool> hasAsked_ = false;
-};
-
 class Lookups {
 public:
     Lookups(const QList<ToolCall> &calls, const ToolContext &context, std::chrono::seconds straggle, const AgentLoop::RunCall &runCall,
@@ -58,7 +41,7 @@ public:
         calls_(calls),
         context_(context), straggle_(straggle), runCall_(runCall), onEvent_(onEvent), outputs_(calls.size())
     {
-        context_.ask = [this, ask = context.ask](const ApprovalRequest &request) { return gate_.ask(request, ask); };
+        context_.questions = std::make_shared<QuestionTurns>(context.questions);
     }
 
     QList<ToolResult> results()
@@ -109,7 +92,7 @@ private:
         const auto areBack = [this] { return back_ == outputs_.size(); };
         try {
             waitUntil(lock, changed_, [this] { return patience_.has_value(); });
-            isGivenUp_ = !waitUntil(lock, changed_, areBack, patience_) && !gate_.hasAsked();
+            isGivenUp_ = !waitUntil(lock, changed_, areBack, patience_) && !context_.questions->hasAsked();
         } catch (const Cancelled &) {
         }
         return !isGivenUp_;
@@ -120,7 +103,6 @@ private:
     const std::chrono::seconds straggle_;
     const AgentLoop::RunCall &runCall_;
     const OnEvent &onEvent_;
-    AskGate gate_;
     std::vector<ToolOutput> outputs_; // each written by its own call
     std::atomic<bool> isGivenUp_ = false; // whatever isn't back
 

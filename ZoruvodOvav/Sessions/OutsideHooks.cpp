@@ -12,10 +12,7 @@ void Hooks::fireOutsideSession(
     own.hooks = load(file()).hooks;
     own.conversations = std::make_shared<SessionConversations>(
         SessionConversations::New{.chain = {""}, .folder = folder, .store = SessionStore(), .agentsFolder = Agents::folder()});
-    const HookEvent event = own.event(kind, values);
-    const QList<Hook> hooks = matching(own.hooks, event, agent);
-    if (!hooks.isEmpty())
-        fire(hooks, event, own);
+    fire(kind, values, own);
 }
 
 RecordEvents Hooks::recordEvents(const ToolContext &context)

@@ -85,14 +85,6 @@ QString Session::title(const QString &prompt)
     return Text::isLongerThan(line, 60) ? Text::first(line, 59) + "…" : line;
 }
 
-// What the user's hooks want when something happens here: the skills to load.
-QStringList Session::fire(HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context) const
-{
-    const HookEvent event = context.event(kind, values);
-    const QList<Hook> hooks = Hooks::matching(context.hooks, event, context.agent);
-    return hooks.isEmpty() ? QStringList() : Hooks::fire(hooks, event, context).skills;
-}
-
 QString Session::newInstructions(const std::optional<QString> &brief) const
 {
     return Instructions::assemble({

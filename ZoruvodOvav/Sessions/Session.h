@@ -122,7 +122,6 @@ private:
     void save(const OnEvent &onEvent);
     bool isGone() const; // its file, or the folder that held it, was deleted
 
-    QStringList fire(HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context) const;
     void makeRoom(const QString &reason, const OnEvent &onEvent);
     static OnEvent withoutSteps(const OnEvent &onEvent);
     void runBeforeSummary(const QString &skill, const ToolContext &context);

@@ -7,7 +7,7 @@
 class SessionConversations : public AgentConversations {
 public:
     struct New {
-        QStringList chain{}; // the agents that ask each other, the session's own last; an empty handle is the user's own session
+        QStringList chain{};
         QString folder{}; // where the session works
         std::optional<Project> project{};
         std::optional<SessionStore> store{};
@@ -16,6 +16,7 @@ public:
     };
     explicit SessionConversations(const New &wanted);
 
+    QStringList chain() const override { return chain_; }
     QList<Agent> askable() const override;
     QString ask(const QString &name, const QString &question, const QString &reason, const ToolContext &context) override;
     Thread thread(const Agent &agent, const QString &title, const QString &brief, const std::optional<QString> &carryingOn,

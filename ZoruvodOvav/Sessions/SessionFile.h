@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Wait.h"
+#include "Platform/Gate.h"
 
 #include <QStringList>
 #include <atomic>
@@ -16,12 +16,8 @@ public:
     template <class Work>
     auto turn(const QString &agent, Work &&work)
     {
-        enter(agent);
-        struct Leave {
-            SessionFile &file;
-            ~Leave() { file.leave(); }
-        } leave{*this};
-        return inside.with(around() << this, std::forward<Work>(work));
+        refuseInside(agent);
+        return turns_.run([&] { return inside.with(around() << this, std::forward<Work>(work)); });
     }
 
     // Held from the reading of the file to the end of its writing.
@@ -32,12 +28,7 @@ private:
     using Entered = QList<const SessionFile *>;
     static const Bound<Entered> inside;
     static Entered around() { return inside.get() ? *inside.get() : Entered(); } // those in whose turn this work runs
-    void enter(const QString &agent);
-    void leave();
+    void refuseInside(const QString &agent) const;
 
-    std::mutex mutex_;
-    std::condition_variable_any changed_;
-    std::deque<int> waiting_; // in the order in which they came
-    int last_ = 0;
-    bool isTaken_ = false;
+    StoppableGate turns_;
 };

@@ -72,8 +72,8 @@ void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
         return;
     ToolContext context = context_;
     context.report = onEvent;
-    for (const QString &skill :
-        fire(HookEvent::Kind::SessionCompact, {{"reason", reason}, {"tokens", QString::number(before.contextTokens)}}, context))
+    const QMap<QString, QString> facts{{"reason", reason}, {"tokens", QString::number(before.contextTokens)}};
+    for (const QString &skill : Hooks::fire(HookEvent::Kind::SessionCompact, facts, context).skills)
         runBeforeSummary(skill, context);
     if (isMainChat())
         keepWhatLasts(context);
@@ -104,7 +104,7 @@ void Session::runBeforeSummary(const QString &name, const ToolContext &context)
     if (content.isEmpty())
         return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
     context.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
-    fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
+    Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
 
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     Rewinding pass(*conversation);

@@ -182,7 +182,7 @@ void Session::Turn::fail(const QString &logged, const QString &reason) const
 
 QStringList Session::Turn::fire(HookEvent::Kind kind, const QMap<QString, QString> &values) const
 {
-    return session_.fire(kind, values, context_);
+    return Hooks::fire(kind, values, context_).skills;
 }
 
 // What the model reads: the user's words, and before them what it has to know first.
@@ -195,6 +195,7 @@ QString Session::Turn::message()
         asked = fire(HookEvent::Kind::SessionStart, {{"prompt", prompt_.text}});
     }
     asked += fire(HookEvent::Kind::Prompt, {{"prompt", prompt_.text}});
+    throwIfCancelled();
     if (session_.isMainChat())
         addNews();
     for (const QString &name : asked)
@@ -280,11 +281,7 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     trail_.write("finished",
         {{"input", usage.input}, {"cachedInput", usage.cachedInput}, {"output", usage.output}, {"contextTokens", session_.contextTokens()},
             {"seconds", std::chrono::duration_cast<std::chrono::seconds>(BootClock::now() - begun_).count()}});
-    try {
-        fire(HookEvent::Kind::TurnEnd, {{"prompt", prompt_.text}, {"reply", reply.text}});
-    } catch (const Cancelled &) {
-        // The turn is done and saved: a Stop comes too late to undo it.
-    }
+    fire(HookEvent::Kind::TurnEnd, {{"prompt", prompt_.text}, {"reply", reply.text}});
 }
 
 QList<ToolStep> Session::Turn::steps() const

@@ -15,6 +15,8 @@ public:
 
     virtual ~AgentConversations() = default;
 
+    // The agents that turned to each other for this session, its own last; an empty handle is the user's own session.
+    virtual QStringList chain() const = 0;
     virtual QList<Agent> askable() const = 0;
     // The reply's text. These three block until the other agent has answered; they throw a `Failure`.
     virtual QString ask(const QString &name, const QString &question, const QString &reason, const ToolContext &context) = 0;

@@ -2,8 +2,8 @@
 #include "Providers/AddedModels.h"
 #include "Records/Creation.h"
 #include "Records/Memory.h"
-#include "Tools/Hooks.h"
 #include "Tools/Tools.h"
+#include "Tools/UserQuestion.h"
 
 using Kind = HookEvent::Kind;
 using Fields = QMap<QString, QString>;
@@ -19,11 +19,17 @@ public:
 
 private:
     using End = std::optional<ToolOutput>;
+    struct Verdict {
+        decltype(PermissionDecision::decision) decision;
+        bool isCareful = false; // the session has read what others wrote
+    };
 
     End confined() const;
-    End permitted();
-    End approved(const QStringList &rules, bool isCareful);
+    End permitted() const;
+    End approved(const QStringList &rules, bool isCareful) const;
+    Verdict decide() const;
     QStringList addingRules(const QStringList &session) const;
+    HookCall hookCall() const { return {tool_.label(), request_, summary_}; }
     Hooks::Outcome fire(Kind kind, const Fields &more = {}) const;
     void marks(const ToolOutput &output) const;
 
@@ -50,11 +56,7 @@ ToolOutput Dispatch::run()
     throwIfCancelled();
     const ToolOutput output = tool_.run(input_, context_);
     marks(output);
-    try {
-        fire(Kind::ToolAfter, {{"summary", output.summary}, {"succeeded", output.succeeded ? "true" : "false"}});
-    } catch (const Cancelled &) {
-        // The call itself has run, and the model must know.
-    }
+    fire(Kind::ToolAfter, {{"summary", output.summary}, {"succeeded", output.succeeded ? "true" : "false"}});
     return output;
 }
 
@@ -62,9 +64,7 @@ Hooks::Outcome Dispatch::fire(Kind kind, const Fields &more) const
 {
     Fields fields{{"tool", tool_.label()}, {"input", summary_}};
     fields.insert(more);
-    const HookEvent event = context_.event(kind, fields);
-    return Hooks::fire(
-        Hooks::matching(context_.hooks, event, context_.agent, HookCall{tool_.label(), request_, summary_}), event, context_);
+    return Hooks::fire(kind, fields, context_, hookCall());
 }
 
 Dispatch::End Dispatch::confined() const
@@ -86,7 +86,7 @@ QStringList Dispatch::addingRules(const QStringList &session) const
         AddedModels::allowRules(context_.models.value_or(AddedModels::file())) + session;
 }
 
-Dispatch::End Dispatch::permitted()
+Dispatch::Verdict Dispatch::decide() const
 {
     const QStringList session = context_.sessionRules->rules();
     const bool isCommand = request_->tool == "Terminal", hasOutside = context_.outsideContent->outside();
@@ -103,8 +103,12 @@ Dispatch::End Dispatch::permitted()
             atHome = ground.keeps(*request_, context_.folder);
         }
     }
+    return {context_.permissions->decide(*request_, addingRules(session), isCareful, ownDeletes, atHome).decision, isCareful};
+}
 
-    const auto decision = context_.permissions->decide(*request_, addingRules(session), isCareful, ownDeletes, atHome).decision;
+Dispatch::End Dispatch::permitted() const
+{
+    const auto [decision, isCareful] = decide();
     if (const auto *deny = std::get_if<PermissionDecision::Deny>(&decision))
         return ToolOutput::refused("Not allowed, so it didn't run. " + deny->reason +
                 (isCareful ? " This session has read outside content (from the web, an email or another service), so this needs the user's "
@@ -116,7 +120,7 @@ Dispatch::End Dispatch::permitted()
     return {};
 }
 
-Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
+Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
 {
     const bool isFetch = request_->tool == "WebFetch";
     ApprovalRequest approval;
@@ -125,7 +129,6 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
     approval.question = request_->question + (isCareful ? " (This session has read outside content.)" : "");
     approval.preview = request_->preview;
     approval.rules = !isCareful ? rules : isFetch ? QStringList() : Permissions::suggestedRules(*request_);
-    approval.agent = context_.agent.isDefault() ? "" : '@' + context_.agent.handle;
     approval.wideRules = approval.rules.isEmpty() ? QStringList() : request_->wideRules;
     approval.userOnly = context_.permissions->isUserOnly(*request_, context_.folder);
     approval.forSession = isCareful;
@@ -134,12 +137,13 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
     if (isCareful)
         approval.why = isFetch ? "This chat has read your private content, and a web address could carry it out."
                                : "This chat has read content written by others, which could try to steer it.";
-    fire(Kind::Approval, {{"question", approval.question}});
 
-    const BootClock::time_point asked = BootClock::now();
-    const ApprovalAnswer answer = context_.ask(approval);
-    context_.report({AgentEvent::Waited{tool_.label(), summary_, std::chrono::duration<double>(BootClock::now() - asked).count()}});
-    throwIfCancelled();
+    const UserQuestion question{.request = approval,
+        .tool = tool_.label(),
+        .input = summary_,
+        .call = hookCall(),
+        .isSettled = [this] { return std::holds_alternative<PermissionDecision::Allow>(decide().decision); }};
+    const ApprovalAnswer answer = question.ask(context_);
     if (answer.isNo())
         return ToolOutput::refused("The user didn't allow this, so it didn't run.", "Not allowed by you");
     if (const auto *always = std::get_if<ApprovalAnswer::Always>(&answer.answer)) {

@@ -151,16 +151,16 @@ Hook Hooks::read(const Json &entry)
         .off = JsonObject::boolean(entry, "off").value_or(false)};
 }
 
-QList<Hook> Hooks::matching(const QList<Hook> &hooks, const HookEvent &event, const Agent &agent, const std::optional<HookCall> &call)
+static QList<Hook> matching(const HookEvent &event, const ToolContext &context, const std::optional<HookCall> &call)
 {
-    const QString who = agent.isDefault() ? "plain" : '@' + agent.handle;
+    const QString who = context.agent.isDefault() ? "plain" : '@' + context.agent.handle;
     const auto fits = [&](const std::optional<QString> &wanted, const char *value) {
         return !wanted || (event.values.contains(value) && event.values[value] == *wanted);
     };
     QList<Hook> found;
-    for (const Hook &hook : hooks)
+    for (const Hook &hook : context.hooks)
         if (hook.event == nameOf(event.kind) && !hook.off && (!hook.agent || *hook.agent == who) && fits(hook.project, "project") &&
-            fits(hook.workspace, "workspace") && (!hook.tool || (call && matches(*hook.tool, *call))))
+            fits(hook.workspace, "workspace") && (!hook.tool || (call && Hooks::matches(*hook.tool, *call))))
             found.append(hook);
     return found;
 }
@@ -245,13 +245,19 @@ static Result wake(const Hook::Wake &wake, const HookEvent &event, const ToolCon
         return {.line = "Replied: " + reply.simplified(), .succeeded = true, .output = reply};
     } catch (const Failure &failure) {
         return {.line = failure.message()};
+    } catch (const Cancelled &) {
+        return {.line = "Stopped"};
     }
 }
 
-Hooks::Outcome Hooks::fire(const QList<Hook> &hooks, const HookEvent &event, const ToolContext &context)
+Hooks::Outcome Hooks::fire(
+    HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context, const std::optional<HookCall> &call)
 {
+    const HookEvent event = context.event(kind, values);
     Outcome outcome;
-    for (const Hook &hook : hooks) {
+    for (const Hook &hook : matching(event, context, call)) {
+        if (WorkContext::current().stop.stop_requested())
+            break;
         if (const auto *skill = std::get_if<Hook::LoadSkill>(&hook.action)) {
             outcome.skills.append(skill->name);
             continue;

@@ -28,11 +28,11 @@ QString file(); // of the current workspace
 HookCatalog load(const QString &file);
 Hook read(const Json &entry); // fails with what is wrong with the entry
 
-QList<Hook> matching(const QList<Hook> &hooks, const HookEvent &event, const Agent &agent, const std::optional<HookCall> &call = {});
+// Carries out the session's hooks that match what happened, one after the other, to their end. What goes wrong with one is reported as
+// its result. Stop ends the one that runs and those after it; whoever fires them goes on, and meets Stop where it waits next.
+Outcome fire(
+    HookEvent::Kind kind, const QMap<QString, QString> &values, const ToolContext &context, const std::optional<HookCall> &call = {});
 bool matches(const QString &tool, const HookCall &call);
-
-// One after the other, to their end. What goes wrong with one is reported as its result.
-Outcome fire(const QList<Hook> &hooks, const HookEvent &event, const ToolContext &context);
 
 // Hooks are known by their place in the file, from 1.
 void remove(qint64 number, const QString &file);

@@ -1,5 +1,8 @@
 #include "Tools/TaskTools.h"
 
+#include "Providers/AddedModels.h"
+#include "Providers/Providers.h"
+
 Json TaskTools::object(const QString &input)
 {
     const std::optional<Json> object = JsonText::read(input.toUtf8());
@@ -18,4 +21,21 @@ std::optional<ToolOutput> TaskTools::onlyTheLead(const Project &project, const T
     return ToolOutput::refused(
         project.name + " has a lead, @" + project.lead + ", who " + does + ". Tell them what's needed, or do your own tasks.",
         "Only the lead does that");
+}
+
+std::optional<Model> TaskTools::brainOfNewAgent(const QString &named, const ToolContext &context)
+{
+    if (!named.isEmpty())
+        return Providers::model(named);
+    if (const std::optional<Model> usual = AddedModels::defaultChat(context.models.value_or(AddedModels::file())))
+        return usual;
+    return context.model ? context.model : context.agent.brain();
+}
+
+QString TaskTools::noSuchModel(const QString &named)
+{
+    QStringList models;
+    for (const Model &model : Providers::models())
+        models.append(model.reference());
+    return named + " isn't a model the harness has. The models: " + models.join(", ") + '.';
 }

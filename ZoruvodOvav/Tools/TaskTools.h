@@ -16,4 +16,9 @@ QString text(const Json &object, const char *name);
 // The refusal for an agent that doesn't lead the project; nothing when nobody else does. `does` is what only the lead does.
 std::optional<ToolOutput> onlyTheLead(const Project &project, const ToolContext &context, const QString &does);
 
+// What a new agent thinks with: the model that is named, or else the user's usual one, the session's or its agent's.
+std::optional<Model> brainOfNewAgent(const QString &named, const ToolContext &context);
+// The sentence for a name that no model has, with those that there are.
+QString noSuchModel(const QString &named);
+
 }

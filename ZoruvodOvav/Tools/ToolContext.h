@@ -12,6 +12,7 @@
 #include "Tools/FileVersions.h"
 #include "Tools/Hook.h"
 #include "Tools/OutsideContent.h"
+#include "Tools/QuestionTurns.h"
 #include "Tools/SecondOpinionMaterial.h"
 
 #include <QDir>
@@ -23,7 +24,8 @@ enum class ReplyDisplay { Terminal, Markdown };
 // The functions block, and may be called from any thread.
 struct ToolContext {
     std::shared_ptr<Permissions> permissions;
-    std::function<ApprovalAnswer(const ApprovalRequest &)> ask;
+    std::function<ApprovalAnswer(const ApprovalRequest &)> ask; // tools ask with a `UserQuestion`
+    std::shared_ptr<QuestionTurns> questions = std::make_shared<QuestionTurns>();
     std::function<QString(const Model &)> apiKey; // absent where no key can be looked up; throws a `Failure`
     Agent agent = Agent::plain();
     std::shared_ptr<SkillSet> skills = std::make_shared<SkillSet>();
