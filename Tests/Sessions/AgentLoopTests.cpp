@@ -3,6 +3,7 @@
 #include "Platform/Task.h"
 #include "Providers/Local.h"
 #include "Tools/PlayedTool.h"
+#include "Tools/UserQuestion.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -169,7 +170,7 @@ TEST_F(Loop, GivesUpOnASlowLookupUnlessTheUserWasAsked)
     context.ask = [](const ApprovalRequest &) { return ApprovalAnswer(); };
     ran = [&](const QString &input, const ToolContext &context) {
         if (asks && input == "0")
-            context.ask({});
+            UserQuestion().ask(context);
         if (input == "1")
             sleepFor(std::chrono::milliseconds(asks ? 100 : 3'600'000));
         return ToolOutput{.text = "done"};

@@ -29,7 +29,10 @@ protected:
             };
         };
         const PlayedTool::Run run = [this](const QString &input, const ToolContext &) {
-            ran.append(input);
+            {
+                const std::lock_guard lock(mutex);
+                ran.append(input);
+            }
             if (input == "fail")
                 throw Failure("It broke.");
             return output;
@@ -53,6 +56,7 @@ protected:
     ApprovalAnswer answer;
     QList<ApprovalRequest> asked;
     QList<AgentEvent> events;
+    std::mutex mutex; // guards what follows
     QStringList ran;
 };
 
@@ -88,7 +92,26 @@ TEST_F(Dispatcher, KeepsWhatIsAlwaysAllowed)
     Files::write(folder + "/permissions.json", "{");
     answer = {ApprovalAnswer::Always{{"Terminal(svn *)"}}};
     EXPECT_EQ(call("terminal", "svn log"), "done");
-    EXPECT_TRUE(std::holds_alternative<AgentEvent::Notice>(events.last().what));
+    EXPECT_TRUE(
+        std::ranges::any_of(events, [](const AgentEvent &event) { return std::holds_alternative<AgentEvent::Notice>(event.what); }));
+}
+
+TEST_F(Dispatcher, AsksOnceWhenTheFirstAnswerSettlesTheRest)
+{
+    std::promise<void> allWait;
+    context.ask = [&](const ApprovalRequest &request) {
+        asked.append(request);
+        allWait.get_future().wait();
+        return ApprovalAnswer{ApprovalAnswer::Always{request.rules}};
+    };
+    std::vector<Task<QString>> calls;
+    for (int number = 0; number < 5; ++number)
+        calls.emplace_back([this, number] { return call("read", "/elsewhere/" + QString::number(number)); });
+    sleepFor(std::chrono::milliseconds(50));
+    allWait.set_value();
+    for (Task<QString> &each : calls)
+        EXPECT_EQ(each.get(), "done");
+    EXPECT_EQ(asked.size(), 1);
 }
 
 TEST_F(Dispatcher, TakesCareAfterOutsideContent)

@@ -9,6 +9,7 @@ struct UserQuestion {
     QString input; // what its call is about, in one line
     std::optional<HookCall> call{}; // for hooks that only certain calls concern
     std::function<bool()> isSettled{}; // whether an answer to an earlier question allows it already
+    std::function<void(const ApprovalAnswer &)> keep{}; // called before the next question's turn
 
     // Runs the hooks for questions, waits for the questions before this one and for the answer, and reports how long that took. Ends with
     // `Cancelled` when the work was stopped meanwhile: that isn't the user's no.
