@@ -1,5 +1,7 @@
 #include "Kit/Links.h"
 
+#include "Platform/Opening.h"
+
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
 #include <QDesktopServices>
@@ -12,6 +14,14 @@ void Links::open(const QString &link)
         QDesktopServices::openUrl(address);
     else if (address.isLocalFile() || (address.scheme().isEmpty() && address.path().startsWith('/')))
         show(address.path());
+}
+
+void Links::openFile(const QString &file)
+{
+    if (Opening::runs(file))
+        show(file);
+    else if (QFileInfo::exists(file))
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file));
 }
 
 void Links::show(const QString &file)
