@@ -1,13 +1,24 @@
 #include "Staff/Typed.h"
 
-#include "Records/Agent.h"
+#include "Platform/Failure.h"
+#include "Platform/Text.h"
+#include "Records/Person.h"
+#include "Records/Team.h"
 
 #include <QRegularExpression>
 
 QString Typed::line(const QString &text)
 {
     static const QRegularExpression lineEnd("[\\n\\v\\f\\r\\x{85}\\x{2028}\\x{2029}]+");
-    return text.split(lineEnd, Qt::SkipEmptyParts).join(' ');
+    return Text::trimmedOfSpaces(text.split(lineEnd, Qt::SkipEmptyParts).join(' '));
+}
+
+QString Typed::name(const QString &text, const char *needed)
+{
+    const QString name = line(text);
+    if (name.isEmpty())
+        throw Failure(needed);
+    return name;
 }
 
 QString Typed::handle(const QString &text)
@@ -23,4 +34,24 @@ QString Typed::freeHandle(const QString &name, const QStringList &taken, const Q
     for (int number = 2; taken.contains(free); ++number)
         free = base.left(28) + '-' + QString::number(number);
     return free;
+}
+
+QString Typed::handleFor(const QString &name, const QString &typed, const QString &otherwise)
+{
+    QString handle = typed.trimmed().toLower();
+    if (handle.startsWith('@'))
+        handle.remove(0, 1);
+    if (!handle.isEmpty())
+        return handle;
+    QStringList taken;
+    const auto take = [&](const auto &records) {
+        for (const auto &record : records)
+            taken.append(record.handle);
+    };
+    const AgentCatalog agents = Agents::discover();
+    take(agents.agents);
+    take(agents.withoutModel);
+    take(People::discover().people);
+    take(Teams::discover().teams);
+    return freeHandle(name, taken, otherwise);
 }

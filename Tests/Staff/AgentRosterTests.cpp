@@ -1,11 +1,9 @@
-#include "Failing.h"
+#include "Asked.h"
 #include "Providers/Local.h"
 #include "Staff/AgentRoster.h"
 #include "Staff/Typed.h"
 
 #include <QTemporaryDir>
-#include <QTest>
-#include <gtest/gtest.h>
 
 struct AgentRosterTest : testing::Test {
     const QTemporaryDir folder;
@@ -21,18 +19,16 @@ struct AgentRosterTest : testing::Test {
     }
 
     // The new agent's handle, or why there is none.
-    QString add(const Agents::New &wanted)
+    QString add(const QString &name, const QString &handle = {})
     {
-        QString outcome;
-        roster.add(wanted, [&](std::future<Agent> added) { outcome += failure([&] { outcome = added.get().handle; }); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !outcome.isEmpty(); }));
-        return outcome;
+        const Asked added([&](Outcome *outcome) { roster.add(name, handle, "Writer", "", "", Local::placeholder(), outcome); });
+        return added.trouble.isEmpty() ? added.result.value<Agent>().handle : added.trouble;
     }
 };
 
 TEST_F(AgentRosterTest, MakesOneChiefOfStaffWhoComesFirstAndStays)
 {
-    EXPECT_EQ(add({.name = "Ann\n\nLee", .brain = Local::placeholder()}), "ann-lee");
+    EXPECT_EQ(add("Ann\n\nLee"), "ann-lee");
     const std::optional<Agent> chief = ensureChief();
     ASSERT_TRUE(chief);
     EXPECT_EQ(chief->labelWithRole(), "Pellar (@pellar) · Chief of Staff");
@@ -41,20 +37,32 @@ TEST_F(AgentRosterTest, MakesOneChiefOfStaffWhoComesFirstAndStays)
     EXPECT_EQ(roster.agents()[0], *chief);
     EXPECT_EQ(roster.agents()[1].name, "Ann Lee");
 
-    QString refusal;
-    roster.remove(*chief, [&](std::future<void> removed) { refusal = failure([&] { removed.get(); }); });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !refusal.isEmpty(); }));
-    EXPECT_EQ(refusal, "Pellar is the Chief of Staff, and can't be removed.");
+    const Asked removal([&](Outcome *outcome) { roster.remove(*chief, outcome); });
+    EXPECT_EQ(removal.trouble, "Pellar is the Chief of Staff, and can't be removed.");
     EXPECT_TRUE(roster.chief());
 }
 
 TEST_F(AgentRosterTest, MakesAnAgentCalledPellarTheChief)
 {
-    EXPECT_EQ(add({.name = "My own", .handle = " @Pellar", .brain = Local::placeholder()}), "pellar");
+    EXPECT_EQ(add("My own", " @Pellar"), "pellar");
     const std::optional<Agent> chief = ensureChief();
     ASSERT_TRUE(chief);
     EXPECT_EQ(chief->name, "My own");
-    EXPECT_EQ(add({.name = " \n ", .brain = Local::placeholder()}), "An agent needs a name.");
+    EXPECT_EQ(add(" \n "), "An agent needs a name.");
+}
+
+TEST_F(AgentRosterTest, WritesOnlyWhatTheUserChanged)
+{
+    add("Ann");
+    const Agent known = roster.agents().first();
+    Workspaces::within(workspace, [&] { Agents::change(known, {.role = "Editor", .instructions = "Be brief."}); });
+    const Asked change([&](Outcome *outcome) {
+        roster.change(known, "Anna", known.role, "Edits.", known.instructions, Local::placeholder(), outcome);
+    });
+    EXPECT_EQ(change.trouble, "");
+    const Agent now = roster.agents().first();
+    EXPECT_EQ((QStringList{now.name, now.role, now.description, now.instructions}), QStringList({"Anna", "Editor", "Edits.", "Be brief."}));
+    EXPECT_EQ(change.result.value<Agent>(), now);
 }
 
 TEST(Typed, MakesHandles)

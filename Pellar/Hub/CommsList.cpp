@@ -1,0 +1,98 @@
+#include "Hub/CommsList.h"
+
+#include "Sessions/MainChat.h"
+#include "Sessions/SessionStore.h"
+#include "Shared/InboxPlace.h"
+
+#include <QRegularExpression>
+#include <ranges>
+
+CommsList::CommsList(const Workspace &workspace, ChatSeen &seen) : SortedList(nullptr), workspace_(workspace), seen_(seen)
+{
+    connect(&seen_, &ChatSeen::changesChanged, this, &CommsList::update);
+    connect(this, &CommsList::filterChanged, this, &CommsList::update);
+}
+
+// The latest line that somebody said.
+static QString said(const QList<ChatRecord::Entry> &entries)
+{
+    using Kind = ChatRecord::Entry::Kind;
+    static const QRegularExpression lineEnd("[\\n\\v\\f\\r\\x{85}\\x{2028}\\x{2029}]");
+    for (const ChatRecord::Entry &entry : entries | std::views::reverse) {
+        const QStringList lines = entry.text.split(lineEnd, Qt::SkipEmptyParts);
+        if ((entry.kind != Kind::Prompt && entry.kind != Kind::Reply) || lines.isEmpty())
+            continue;
+        const QString line = Text::trimmedOfSpaces(lines.first());
+        const QString shown = Text::isLongerThan(line, 90) ? Text::first(line, 89) + "…" : line;
+        return (entry.kind == Kind::Prompt ? "You: " : entry.from.isEmpty() ? "" : '@' + entry.from + ": ") + shown;
+    }
+    return {};
+}
+
+// A chat's record is only read when something was said there since the last time.
+QList<CommsList::Read> CommsList::read(const QList<Read> &known)
+{
+    QMap<QString, QDateTime> latest; // by agent, outside of projects
+    for (const SessionInfo &session : SessionStore().list())
+        if (session.project.isEmpty())
+            latest[session.agent] = std::max(latest.value(session.agent), session.updated);
+    const AgentCatalog catalog = Agents::discover();
+    QList<Read> found;
+    for (const Agent &agent : catalog.agents + catalog.withoutModel) {
+        if (!agent.isIndependent())
+            continue;
+        const std::optional<SessionInfo> main = MainChats::info(agent);
+        Read read{.agent = agent, .main = main ? main->updated : QDateTime(), .latest = latest.value(agent.handle)};
+        const auto before = std::ranges::find_if(
+            known, [&](const Read &one) { return one.agent.handle == agent.handle && one.main == read.main; });
+        if (before != known.end())
+            read.said = before->said;
+        else if (main)
+            read.said = said(MainChats::record(agent).latest(8, 0));
+        read.latest = std::max(read.latest, read.main);
+        found.append(read);
+    }
+    std::ranges::sort(found, {}, [](const Read &read) { return read.agent.handle; });
+    return found;
+}
+
+void CommsList::refresh()
+{
+    reading_ = Errand([workspace = workspace_, known = read_] { return Workspaces::within(workspace, [&] { return read(known); }); },
+        [this](std::future<QList<Read>> found) {
+            read_ = found.get();
+            set_isRead(true);
+            set_now(QDateTime::currentDateTimeUtc());
+            update();
+        });
+}
+
+void CommsList::update()
+{
+    const ChatSeen::Kept &seen = seen_.kept(workspace_);
+    QList<CommsContact> contacts;
+    for (const Read &read : read_) {
+        const Agent &agent = read.agent;
+        if (filter() == Active && !agent.isChiefOfStaff && !(read.latest.isValid() && read.latest.secsTo(now()) <= 3600))
+            continue;
+        const QString chat = InboxPlace{InboxPlace::Kind::AgentMain, agent.handle}.chatID();
+        // Files know the time to the second.
+        const bool isNew = read.main.isValid() && read.main.toSecsSinceEpoch() > seen.seen.value(chat, seen.since).toSecsSinceEpoch();
+        contacts.append({.handle = agent.handle,
+            .agent = agent,
+            .said = read.said,
+            .updated = read.latest,
+            .isWaiting = isNew && !seen_.isWatched(chat, workspace_)});
+    }
+    const auto name = [](const CommsContact &contact) { return contact.agent.name; };
+    const auto texts = [](const CommsContact &contact) { return QStringList{contact.agent.name, contact.handle, contact.agent.role}; };
+    contacts = ListOrder::listed(contacts, order(), wanted(), name, texts);
+    std::ranges::stable_partition(contacts, [](const CommsContact &contact) { return contact.agent.isChiefOfStaff; });
+    rows_.show(contacts);
+}
+
+QString CommsList::when(const QDateTime &at, const QDateTime &now)
+{
+    const qint64 ago = at.secsTo(now);
+    return ago < 60 ? "now" : Text::relativeTime(std::chrono::seconds(-ago), Text::Width::Short);
+}

@@ -1,0 +1,114 @@
+#include "Projects/ProjectThreads.h"
+
+#include "Shared/OfWorkspace.h"
+
+ProjectThreads::ProjectThreads(const Workspace &workspace) :
+    workspace_(workspace), projects_(ofWorkspace<ProjectRoster>(workspace)), agents_(ofWorkspace<AgentRoster>(workspace))
+{
+    connect(projects(), &ProjectRoster::projectsChanged, this, &ProjectThreads::settle);
+    connect(projects(), &Roster::leavingChanged, this, &ProjectThreads::settle);
+    connect(agents_.get(), &AgentRoster::agentsChanged, this, &ProjectThreads::settle);
+    connect(agents_.get(), &AgentRoster::ownedChanged, this, &ProjectThreads::settle);
+    if (projects()->isRead()) // another window has read them, who knows when
+        projects()->refresh();
+}
+
+void ProjectThreads::refresh()
+{
+    projects()->refresh();
+}
+
+void ProjectThreads::choose(const QString &project)
+{
+    if (chosen() == project)
+        return;
+    set_chosen(project);
+    groupChats_.show({});
+    settle();
+}
+
+// Follows the record of the chosen project, and opens its main chat.
+void ProjectThreads::settle()
+{
+    const std::optional<Project> project = projects()->project(chosen());
+    ChatTabs *tabs = project ? tabsOf(*project) : nullptr;
+    if (project && !projects()->leaving().contains(chosen()))
+        tabs->openMain(ProjectsChat{.project = *project, .id = "main"});
+    const bool isOther = std::exchange(shown_, tabs) != tabs;
+    set_project(project);
+    set_canBegin(starter().has_value());
+    if (isOther)
+        emit tabsChanged();
+}
+
+ChatTabs *ProjectThreads::tabsOf(const Project &project)
+{
+    std::unique_ptr<ChatTabs> &tabs = tabs_[project.handle];
+    if (tabs)
+        return tabs.get();
+    tabs = std::make_unique<ChatTabs>(workspace_);
+    // A thread that was broken out of the main chat opens, whatever is shown by now.
+    connect(tabs.get(), &ChatTabs::brokenOut, this, [this, handle = project.handle](const BrokenOut &thread) {
+        if (const std::optional<Project> project = projects()->project(handle); project && !thread.chat.isEmpty())
+            tabsOf(*project)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
+                ProjectsChat{.project = *project, .id = thread.chat});
+    });
+    return tabs.get();
+}
+
+std::optional<Agent> ProjectThreads::starter() const
+{
+    if (!project())
+        return {};
+    const std::optional<Agent> lead = project()->lead.isEmpty() ? std::nullopt : agents_->anyAgent(project()->lead);
+    if (lead)
+        return lead;
+    for (const ProjectMember &member : project()->members)
+        if (const std::optional<Agent> agent = agents_->anyAgent(member.handle))
+            return agent;
+    return {};
+}
+
+void ProjectThreads::newThread()
+{
+    if (const std::optional<Agent> agent = starter())
+        newThreadWith(*agent);
+}
+
+void ProjectThreads::newThreadWith(const Agent &agent)
+{
+    if (project() && !projects()->leaving().contains(chosen()))
+        Workspaces::within(workspace_, [&] { shown_->begin(NewAgentChat{.agent = agent, .project = project()}); });
+}
+
+void ProjectThreads::openGroupChat(const AgentChat &chat)
+{
+    if (project())
+        shown_->open(chat, ProjectsChat{.project = *project(), .id = chat.id});
+}
+
+void ProjectThreads::open(const SessionInfo &thread)
+{
+    if (project())
+        Workspaces::within(workspace_, [&] {
+            shown_->open({.id = thread.id, .title = thread.title, .updated = thread.updated}, SavedChat{.info = thread});
+        });
+}
+
+bool ProjectThreads::reveal(Conversation *chat)
+{
+    for (const auto &[handle, tabs] : tabs_) {
+        const QString id = tabs->idOf(chat);
+        if (id.isEmpty() || !projects()->project(handle))
+            continue;
+        choose(handle);
+        tabs->show(id);
+        return true;
+    }
+    return false;
+}
+
+bool ProjectThreads::holdsSession(const QString &session) const
+{
+    return std::ranges::any_of(tabs_, [&](const auto &tabs) { return !tabs.second->idOf(session).isEmpty(); });
+}

@@ -1,0 +1,82 @@
+#include "Settings/PermissionDesk.h"
+
+#include "Formats/PathPattern.h"
+
+using List = PermissionSettings::List;
+
+PermissionDesk::PermissionDesk(const Workspace &workspace) : workspace_(workspace)
+{
+    refresh();
+}
+
+void PermissionDesk::refresh()
+{
+    reading_ = Errand([workspace = workspace_] { return Permissions::settings(workspace); },
+        [this](std::future<PermissionSettings> read) {
+            try {
+                settings_ = read.get();
+                set_trouble({});
+                set_isRead(true);
+                emit settingsChanged();
+            } catch (const Failure &failure) {
+                set_trouble(failure.message());
+            }
+        });
+}
+
+QVariantMap PermissionDesk::rules() const
+{
+    return {{"allow", settings_.allow}, {"ask", settings_.ask}, {"deny", settings_.deny}};
+}
+
+QVariantMap PermissionDesk::builtIn() const
+{
+    return {{"allow", settings_.builtInRules(List::Allow)}, {"ask", settings_.builtIn.askFirst + settings_.builtInRules(List::Ask)},
+        {"deny", settings_.builtInRules(List::Deny)}};
+}
+
+QString PermissionDesk::ownFolder() const
+{
+    return PathPattern::abbreviated(settings_.ownFolder);
+}
+
+bool PermissionDesk::needsConfirming(const QString &mode) const
+{
+    return mode == nameOf(PermissionMode::Bypass) && !(isRead() && settings_.mode == PermissionMode::Bypass);
+}
+
+void PermissionDesk::change(const std::function<void()> &work, Outcome *outcome)
+{
+    errands_.start(work, [this, told = Outcome::await<void>(outcome)](std::future<void> done) {
+        refresh();
+        told(std::move(done));
+    });
+}
+
+void PermissionDesk::setMode(const QString &mode, Outcome *outcome)
+{
+    if (const auto wanted = valueNamed<PermissionMode>(mode))
+        change([=, workspace = workspace_] { Permissions::setMode(*wanted, workspace); }, outcome);
+}
+
+void PermissionDesk::addRule(const QString &rule, const QString &list, Outcome *outcome)
+{
+    if (const auto wanted = valueNamed<List>(list))
+        change([=, workspace = workspace_] { Permissions::addRule(rule, *wanted, workspace); }, outcome);
+}
+
+void PermissionDesk::removeRule(const QString &rule, const QString &list, Outcome *outcome)
+{
+    if (const auto wanted = valueNamed<List>(list))
+        change([=, workspace = workspace_] { Permissions::removeRule(rule, *wanted, workspace); }, outcome);
+}
+
+void PermissionDesk::addFolder(const QString &folder, Outcome *outcome)
+{
+    change([=, workspace = workspace_] { Permissions::addFolder(folder, workspace); }, outcome);
+}
+
+void PermissionDesk::removeFolder(const QString &folder, Outcome *outcome)
+{
+    change([=, workspace = workspace_] { Permissions::removeFolder(folder, workspace); }, outcome);
+}

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "Platform/Settable.h"
+#include "Shared/Summons.h"
+#include "Staff/AgentRoster.h"
+#include "Staff/ChatTabs.h"
+#include "Staff/PeopleRoster.h"
+#include "Staff/TeamMember.h"
+#include "Staff/TeamRoster.h"
+
+#include <map>
+
+// The staff of a workspace as one window shows it: who is chosen there, and the chats that are open with each agent and team.
+// The chats end with it.
+class Personnel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made for a workspace")
+
+public:
+    enum Page { Agents, Humans, Teams };
+    Q_ENUM(Page)
+    enum Filter { All, Active, Leaders, Native, Remote };
+    Q_ENUM(Filter)
+
+private:
+    Q_PROPERTY(AgentRoster *agents READ agents CONSTANT)
+    Q_PROPERTY(TeamRoster *teams READ teams CONSTANT)
+    Q_PROPERTY(PeopleRoster *people READ people CONSTANT)
+    SETTABLE(Page, page)
+    SETTABLE(Filter, agentFilter, Active)
+    OPTIONAL_OBSERVED(PersonnelChoice, chosen)
+    OPTIONAL_OBSERVED(Agent, agent) // the record of the one who is chosen is in one of these three
+    OPTIONAL_OBSERVED(Person, person)
+    OPTIONAL_OBSERVED(Team, team)
+    Q_PROPERTY(ChatTabs *tabs READ tabs NOTIFY tabsChanged) // of the chosen agent or team, else null
+    Q_PROPERTY(QAbstractItemModel *chats READ chats CONSTANT) // of AgentChat: their saved chats, the latest first
+
+public:
+    explicit Personnel(const Workspace &workspace);
+
+    const Workspace &workspace() const { return workspace_; }
+    AgentRoster *agents() const { return agents_.get(); }
+    TeamRoster *teams() const { return teams_.get(); }
+    PeopleRoster *people() const { return people_.get(); }
+    ChatTabs *tabs() const { return tabs_; }
+    Q_SIGNAL void tabsChanged();
+    Rows<AgentChat, &AgentChat::id> *chats() { return &chats_; }
+
+    Q_INVOKABLE void refresh();
+
+    // Choose somebody, on whatever page. Choosing the same one again lets go of them.
+    Q_INVOKABLE void toggleAgent(const QString &handle) { toggle({PersonnelChoice::Kind::Agent, handle}); }
+    Q_INVOKABLE void togglePerson(const QString &handle) { toggle({PersonnelChoice::Kind::Person, handle}); }
+    Q_INVOKABLE void toggleTeam(const QString &handle) { toggle({PersonnelChoice::Kind::Team, handle}); }
+    Q_INVOKABLE void chooseNobody() { set({}); }
+    void set(const std::optional<PersonnelChoice> &who);
+    Q_INVOKABLE void turnToChosen(); // to the page of the one who is chosen
+
+    // Turns to somebody's page and chooses them there: at once when they are known, else when the rosters were read anew. Then `then` is
+    // called. Nothing more happens when there is nobody of that name, or when the user has chosen somebody else meanwhile.
+    void show(
+        const PersonnelChoice &who, const std::function<void()> &then = [] {});
+
+    // Of the chosen agent or team:
+    Q_INVOKABLE void newThread();
+    Q_INVOKABLE void open(const AgentChat &chat); // one of its saved chats
+
+    void open(const SessionInfo &chat); // of the agent that it names
+    void openMainChat(const PersonnelChoice &who);
+    void start(const PersonnelChoice &who, const QString &text, const QStringList &files = {}); // a new thread that begins with this
+    void adopt(std::unique_ptr<Conversation> chat, const Agent &agent); // one that was made elsewhere
+    bool reveal(Conversation *chat); // false when it isn't open here
+    bool holdsSession(const QString &session) const;
+
+    // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.
+    Q_INVOKABLE QString freeHandle(const QString &name, const QString &otherwise) const;
+
+    // With their records, the lead first. `owner` is the project whose members they are.
+    QList<TeamMember> members(
+        const QList<ProjectMember> &members, const QString &lead, const std::optional<Project> &owner = {}) const;
+
+    bool isListed(const Agent &agent, Filter filter, const QDateTime &now) const;
+    Q_INVOKABLE int activeAgents(const QDateTime &now) const;
+
+private:
+    struct Open {
+        PersonnelChoice who;
+        std::unique_ptr<ChatTabs> tabs;
+    };
+    void toggle(const PersonnelChoice &who) { set(chosen() == who ? std::nullopt : std::optional(who)); }
+    bool isKnown(const PersonnelChoice &who) const;
+    void settle();
+    void findChats();
+    ChatTabs *tabsOf(const PersonnelChoice &who);
+    void openBrokenOut(const PersonnelChoice &who, const BrokenOut &thread);
+
+    const Workspace workspace_;
+    const std::shared_ptr<AgentRoster> agents_;
+    const std::shared_ptr<TeamRoster> teams_;
+    const std::shared_ptr<PeopleRoster> people_;
+    std::map<QString, Open> open_; // by the agent's or team's handle
+    ChatTabs *tabs_ = nullptr;
+    Rows<AgentChat, &AgentChat::id> chats_;
+    QMap<QString, SessionInfo> sessions_; // the chosen agent's saved chats
+    int choices_ = 0; // how often somebody was chosen
+};

@@ -1,0 +1,121 @@
+#include "Staff/TeamRoster.h"
+
+#include "Chat/OpenChats.h"
+#include "Records/RecordFile.h"
+#include "Staff/Typed.h"
+
+static constexpr auto nameNeeded = "A team needs a name.";
+
+namespace {
+struct Found {
+    QList<Team> teams{}, owned{};
+
+    static Found read()
+    {
+        Found found;
+        for (const Team &team : Teams::discover().teams)
+            (team.isIndependent() ? found.teams : found.owned).append(team);
+        return found;
+    }
+};
+}
+
+TeamRoster::TeamRoster(const Workspace &workspace) :
+    Roster(workspace, [this] {
+        return [this, found = Found::read()] {
+            set_teams(found.teams);
+            set_owned(found.owned);
+        };
+    })
+{
+}
+
+static std::optional<Team> find(const QList<Team> &teams, const QString &handle)
+{
+    const auto found = std::ranges::find(teams, handle, &Team::handle);
+    return found == teams.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<Team> TeamRoster::team(const QString &handle) const
+{
+    return find(teams(), handle);
+}
+
+std::optional<Team> TeamRoster::anyTeam(const QString &handle) const
+{
+    return find(teams() + owned(), handle);
+}
+
+void TeamRoster::add(const QString &name, const QString &handle, const QString &description, Outcome *outcome)
+{
+    const auto create = [=] {
+        const QString clean = Typed::name(name, nameNeeded);
+        return Teams::create({.name = clean, .handle = Typed::handleFor(clean, handle, "team"), .description = Typed::line(description)},
+            Teams::folder());
+    };
+    Roster::change(create, outcome);
+}
+
+void TeamRoster::change(const Team &team, const QString &name, const QString &description, Outcome *outcome)
+{
+    const auto write = [=] {
+        return Teams::change(team,
+            {.name = Typed::changed(Typed::name(name, nameNeeded), team.name),
+                .description = Typed::changed(Typed::line(description), team.description)});
+    };
+    Roster::change(write, outcome);
+}
+
+void TeamRoster::remove(const Team &team, Outcome *outcome)
+{
+    const auto closeChats = [team, workspace = workspace()](const auto &then) {
+        OpenChats::shared().closeTeams(team.handle, workspace, then);
+    };
+    Roster::remove(team.handle, team.file.section('/', 0, -2), closeChats, [team] { Teams::remove(team, true); }, outcome);
+}
+
+// The team as its file has it now.
+static Team named(const QString &handle)
+{
+    const std::optional<Team> team = Teams::named(handle, Teams::folder());
+    if (!team)
+        throw Failure("There's no team called @" + handle + ".");
+    return *team;
+}
+
+void TeamRoster::addMembers(const QStringList &members, const QString &team, Outcome *outcome)
+{
+    const auto add = [=] {
+        for (const QString &typed : members) {
+            const QString member = RecordFile::handleIn(typed);
+            const Team before = named(team);
+            if (before.member(member))
+                continue;
+            Teams::addMember(member, "", before);
+            if (!before.lead.isEmpty())
+                continue;
+            try {
+                Teams::setLead(member, named(team));
+            } catch (const Failure &) {
+                // People can't lead. They are members all the same.
+            }
+        }
+        return named(team);
+    };
+    Roster::change(add, outcome);
+}
+
+void TeamRoster::removeMember(const QString &member, const QString &team, Outcome *outcome)
+{
+    Roster::change([=] { Teams::removeMember(member, named(team)); }, outcome);
+}
+
+void TeamRoster::setLead(const QString &member, const QString &team, Outcome *outcome)
+{
+    Roster::change([=] { Teams::setLead(member, named(team)); }, outcome);
+}
+
+void TeamRoster::makeChiefLead(const QString &team, Outcome *outcome)
+{
+    Roster::change([=] { Teams::setChiefAsLead(named(team)); }, outcome);
+}

@@ -1,0 +1,148 @@
+#include "Asked.h"
+#include "Sessions/Sessions.h"
+#include "Staff/StaffLists.h"
+
+#include <QDir>
+
+using Kind = PersonnelChoice::Kind;
+
+class PersonnelTest : public Sessions {
+protected:
+    PersonnelTest()
+    {
+        within([] {
+            Agents::create({.name = "Bob", .handle = "bob", .role = "Réviseur", .brain = Local::placeholder()}, Agents::folder());
+            People::create({.name = "Cleo", .handle = "cleo"}, People::folder());
+        });
+    }
+
+    std::unique_ptr<Personnel> window()
+    {
+        auto personnel = std::make_unique<Personnel>(place);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return personnel->agents()->isRead() && personnel->teams()->isRead(); }));
+        return personnel;
+    }
+    static bool rests(const Conversation *chat)
+    {
+        return QTest::qWaitFor([&] { return !chat->isBusy(); }, 20000);
+    }
+    static QStringList titles(ChatTabs *tabs)
+    {
+        QStringList titles;
+        for (const AgentChat &tab : tabs->tabs()->rows())
+            titles.append(tab.title);
+        return titles;
+    }
+};
+
+TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
+{
+    const auto first = window(), second = window();
+    for (const auto &personnel : {first.get(), second.get()})
+        personnel->toggleAgent("ada");
+    ASSERT_TRUE(first->tabs()->mainChat() && rests(first->tabs()->mainChat()));
+    first->newThread();
+    first->tabs()->shown()->send("slow");
+    second->tabs()->mainChat()->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return second->tabs()->mainChat()->live() && first->tabs()->shown()->live(); }));
+
+    const Asked removal([&](Outcome *outcome) { first->agents()->remove(ada, outcome); });
+    EXPECT_EQ(removal.trouble, "");
+    for (const auto &personnel : {first.get(), second.get()}) {
+        EXPECT_FALSE(personnel->chosen());
+        EXPECT_EQ(personnel->tabs(), nullptr);
+    }
+    QTest::qWait(300);
+    EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
+    EXPECT_EQ(first->freeHandle("Ada", "agent"), "ada");
+    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+}
+
+TEST_F(PersonnelTest, KeepsTheChatsOfEachAgentInTabs)
+{
+    const auto personnel = window();
+    personnel->toggleAgent("ada");
+    ChatTabs *tabs = personnel->tabs();
+    EXPECT_EQ(tabs->shown(), tabs->mainChat());
+    personnel->newThread();
+    personnel->newThread();
+    EXPECT_EQ(titles(tabs), QStringList({"New Thread", "New Thread"}));
+    Conversation *thread = tabs->shown();
+    thread->send("\nThe second line\nand more");
+    ASSERT_TRUE(rests(thread));
+    EXPECT_EQ(titles(tabs), QStringList({"New Thread", "The second line"}));
+    EXPECT_TRUE(personnel->isListed(ada, Personnel::Active, QDateTime::currentDateTimeUtc()));
+    const QString session = thread->live()->id(), tab = tabs->front();
+    EXPECT_TRUE(personnel->holdsSession(session));
+
+    personnel->toggleAgent("bob");
+    EXPECT_EQ(personnel->tabs()->tabs()->rowCount(), 0);
+    EXPECT_TRUE(personnel->reveal(thread)); // on its agent's page
+    EXPECT_EQ(personnel->agent()->handle, "ada");
+    tabs->close(tab);
+    EXPECT_EQ(titles(tabs), QStringList("New Thread"));
+    EXPECT_EQ(tabs->front(), tabs->tabs()->rows().first().id); // the left neighbour
+    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel->chats()->rowCount() == 1; }));
+    for (int time = 0; time < 2; ++time)
+        personnel->open(personnel->chats()->rows().first());
+    EXPECT_EQ(titles(tabs), QStringList({"New Thread", "The second line"}));
+    EXPECT_EQ(tabs->front(), session);
+}
+
+TEST_F(PersonnelTest, ShowsSomebodyWhoIsStillToBeRead)
+{
+    const auto personnel = window();
+    within([] { Agents::create({.name = "Dora", .handle = "dora", .brain = Local::placeholder()}, Agents::folder()); });
+    personnel->show({Kind::Agent, "dora"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return personnel->agent() && personnel->agent()->name == "Dora"; }));
+    EXPECT_EQ(personnel->agentFilter(), Personnel::All); // under the usual one she isn't listed
+
+    within([] { Agents::create({.name = "Eve", .handle = "eve", .brain = Local::placeholder()}, Agents::folder()); });
+    personnel->show({Kind::Agent, "eve"});
+    personnel->toggleAgent("ada"); // the user is faster
+    bool isRead = false;
+    personnel->agents()->refresh([&] { isRead = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isRead; }));
+    EXPECT_EQ(personnel->agent()->handle, "ada");
+}
+
+TEST_F(PersonnelTest, ListsAgentsAsTheUserSortsAndSearchesThem)
+{
+    const auto personnel = window();
+    AgentList list;
+    list.setPersonnel(personnel.get());
+    const auto handles = [&] {
+        QStringList handles;
+        for (const Agent &agent : list.rows()->rows())
+            handles.append(agent.handle);
+        return handles;
+    };
+    EXPECT_EQ(handles(), QStringList());
+    personnel->agents()->noteUse("bob", list.now().addSecs(-3600));
+    EXPECT_EQ(handles(), QStringList("bob"));
+    list.set_now(list.now().addSecs(1));
+    EXPECT_EQ(handles(), QStringList());
+    personnel->set_agentFilter(Personnel::All);
+    list.set_order(ListOrder::Descending);
+    EXPECT_EQ(handles(), QStringList({"bob", "ada"}));
+    list.set_wanted(" REVISEUR ");
+    EXPECT_EQ(handles(), QStringList("bob"));
+}
+
+TEST_F(PersonnelTest, GivesATeamItsFirstAgentAsLead)
+{
+    const auto personnel = window();
+    TeamRoster *teams = personnel->teams();
+    const Asked creation([&](Outcome *outcome) { teams->add("Ada", "", "Writes", outcome); });
+    EXPECT_EQ(creation.result.value<Team>().handle, "ada-2"); // an agent has the other
+    const Asked joining([&](Outcome *outcome) { teams->addMembers({"cleo", "@Bob", "ada"}, "ada-2", outcome); });
+    EXPECT_EQ(joining.trouble, "");
+    const Team team = *teams->team("ada-2");
+    EXPECT_EQ(team.lead, "bob");
+    QStringList members;
+    for (const TeamMember &member : personnel->members(team.members, team.lead))
+        members.append(member.name() + ": " + member.detail());
+    EXPECT_EQ(members, QStringList({"Bob: Réviseur", "Ada: ", "Cleo: "}));
+    const Asked refusal([&](Outcome *outcome) { teams->setLead("ada", "nobody", outcome); });
+    EXPECT_EQ(refusal.trouble, "There's no team called @nobody.");
+}
