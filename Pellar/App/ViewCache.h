@@ -3,7 +3,8 @@
 // What Qt and the graphics driver keep on the disk to show views sooner. On a full disk both crash over it, and Qt then at each start.
 namespace ViewCache {
 
-// With hardly any room nothing is kept. To be called before the application object is made.
+// With hardly any room nothing is kept. Else the driver's cache has its room from the start, whatever fills the disk later.
+// To be called before the application object is made.
 void heedRoom();
 
 // Compiled views that are cut off go. To be called before the first view is made.

@@ -1,8 +1,22 @@
 #include "App/ViewCache.h"
 #include "Platform/Files.h"
+#include "Platform/ThisProgram.h"
 
 #include <QStandardPaths>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+
+TEST(ViewCache, HasItsRoomBeforeTheDiskFills)
+{
+    ViewCache::heedRoom();
+    const QByteArray folder = qgetenv("MESA_SHADER_CACHE_DIR");
+    qunsetenv("MESA_SHADER_CACHE_DIR");
+    EXPECT_TRUE(folder.startsWith(ThisProgram::cacheFolder().toUtf8()));
+    struct stat index;
+    ASSERT_EQ(::stat((folder + "/mesa_shader_cache/index").constData(), &index), 0);
+    EXPECT_EQ(index.st_size, 1'310'728);
+    EXPECT_GE(index.st_blocks * 512, index.st_size);
+}
 
 TEST(ViewCache, LosesWhatIsCutOff)
 {
