@@ -1,5 +1,8 @@
 #include "Formats/ImageMarkup.h"
 
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+
 #include <QBuffer>
 #include <QColorSpace>
 #include <QImageReader>
@@ -69,6 +72,15 @@ static bool isOpaque(const QImage &image)
         if (!std::all_of(alpha.constScanLine(y), alpha.constScanLine(y) + alpha.width(), [](uchar value) { return value == 255; }))
             return false;
     return true;
+}
+
+QImage ImageMarkup::read(const QString &file)
+{
+    try {
+        return Reader(Files::existing(file)).read();
+    } catch (const Failure &) {
+        return {};
+    }
 }
 
 std::optional<QSize> ImageMarkup::size(const QByteArray &picture)

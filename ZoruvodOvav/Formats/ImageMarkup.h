@@ -12,6 +12,9 @@
 // counts. Each operation gives nothing for what it can't read. They take their time: never on the main thread.
 namespace ImageMarkup {
 
+// A file's picture as it is shown; null when there is none.
+QImage read(const QString &file);
+
 // As it is shown: a photo that was taken upright is higher than wide, however it is stored.
 std::optional<QSize> size(const QByteArray &picture);
 

@@ -192,6 +192,18 @@ void ChildProgram::killAll()
 
 bool ChildProgram::follow(const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop)
 {
+    return follow([this] { return output_.isOpen() || errors_.isOpen() || process_.isOpen(); }, take, limit, std::move(stop));
+}
+
+bool ChildProgram::feed(const Take &take)
+{
+    follow([this] { return process_.isOpen() && hasUnwritten(); }, take, {}, WorkContext::current().stop);
+    return process_.isOpen();
+}
+
+bool ChildProgram::follow(
+    const std::function<bool()> &goesOn, const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop)
+{
     const std::stop_callback wake(stop, [this] { ::eventfd_write(wake_.number, 1); });
     QByteArray buffer(65536, Qt::Uninitialized);
     const auto read = [&](Descriptor &from, Stream stream) {
@@ -201,7 +213,7 @@ bool ChildProgram::follow(const Take &take, std::optional<BootClock::time_point>
         else if (count == 0)
             from.close();
     };
-    while (output_.isOpen() || errors_.isOpen() || process_.isOpen()) {
+    while (goesOn()) {
         if (stop.stop_requested())
             throw Cancelled();
         int wait = -1;

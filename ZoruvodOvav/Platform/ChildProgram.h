@@ -53,6 +53,8 @@ public:
     // For a kept input, from any thread. Returns at once: what is written goes out in order while somebody follows the program.
     // Fails when it doesn't read any more.
     void write(const QByteArray &bytes);
+    // Follows the program until it has read all that was written to it. False when it has ended instead.
+    bool feed(const Take &take);
     // The input ends after what was written.
     void endInput();
 
@@ -66,6 +68,7 @@ public:
     void signal(int number);
 
 private:
+    bool follow(const std::function<bool()> &goesOn, const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop);
     bool hasUnwritten();
     void writeOn();
 

@@ -25,15 +25,6 @@ bool Blueprint::makesPrograms() const
     return hasCheck(*this, {StageCheck::Kind::Serves, StageCheck::Kind::Packaged});
 }
 
-static QStringList listOf(const Frontmatter &record, const QString &key)
-{
-    const Frontmatter::Value value = record.fields.value(key);
-    if (const auto *list = std::get_if<QStringList>(&value))
-        return *list;
-    const QString text = record.text(key);
-    return text.isEmpty() ? QStringList() : QStringList(text);
-}
-
 // Its failures have no full stop.
 static Blueprint::Stage stageOf(const QString &name, const QString &file)
 {
@@ -43,17 +34,17 @@ static Blueprint::Stage stageOf(const QString &name, const QString &file)
     Blueprint::Stage stage{.name = name, .description = record->text("description"), .instructions = record->body};
     stage.produces = std::holds_alternative<QString>(record->fields.value("produces"))
         ? record->text("produces").split(' ', Qt::SkipEmptyParts)
-        : listOf(*record, "produces");
+        : RecordFile::lines(*record, "produces");
     for (const QString &path : stage.produces)
         StageChecks::inside(path);
     if (stage.produces.isEmpty())
         throw Failure("it needs “produces”: the files it leaves");
     if (stage.instructions.isEmpty())
         throw Failure("it needs instructions, below its settings");
-    for (const QString &line : listOf(*record, "checks"))
+    for (const QString &line : RecordFile::lines(*record, "checks"))
         stage.checks.append(StageChecks::parse(line));
-    stage.build = listOf(*record, "build");
-    stage.then = listOf(*record, "then");
+    stage.build = RecordFile::lines(*record, "build");
+    stage.then = RecordFile::lines(*record, "then");
     stage.needsApproval = QStringList{"true", "yes"}.contains(record->text("approve").toLower());
     return stage;
 }

@@ -111,12 +111,22 @@ void Creations::save(const Creation &creation)
     Files::write(creation.folder + '/' + recordName, JsonText::pretty(json));
 }
 
+Creation Creations::change(const Creation &creation, const std::function<void(Creation &)> &change)
+{
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    Creation now = read(creation.folder).value_or(creation);
+    change(now);
+    save(now);
+    return now;
+}
+
 void Creations::remove(const Creation &creation)
 {
     Files::trash(creation.folder);
 }
 
-Creation Creations::reopen(const QString &stage, Creation creation, const Blueprint &blueprint)
+Creation Creations::reopen(const QString &stage, const Creation &creation, const Blueprint &blueprint)
 {
     QStringList names;
     for (const Blueprint::Stage &each : blueprint.stages)
@@ -124,12 +134,12 @@ Creation Creations::reopen(const QString &stage, Creation creation, const Bluepr
     const qsizetype first = names.indexOf(stage.toLower());
     if (first < 0)
         throw Failure("The " + blueprint.name + " blueprint has no stage called " + stage + ". Its stages: " + names.join(", ") + '.');
-    for (const QString &name : names.mid(first)) {
-        creation.finished.remove(name);
-        creation.opinions.remove(name);
-    }
-    save(creation);
-    return creation;
+    return change(creation, [&](Creation &now) {
+        for (const QString &name : names.mid(first)) {
+            now.finished.remove(name);
+            now.opinions.remove(name);
+        }
+    });
 }
 
 void Creations::savePoint(const QString &message, const Creation &creation, const QString &author)

@@ -6,6 +6,7 @@
 #include "Records/Project.h"
 
 #include <QDateTime>
+#include <functional>
 
 // A thing that is made from a blueprint, stage by stage: one folder with its creation.json and all that the stages leave.
 struct Creation {
@@ -38,9 +39,11 @@ std::optional<Creation> named(const QString &name, const QString &folder);
 
 Creation start(const Blueprint &blueprint, const QString &title, const QString &folder);
 void save(const Creation &creation);
+// Changes the record as it is now, one change at a time, and gives the result: others may have changed it since it was read.
+Creation change(const Creation &creation, const std::function<void(Creation &)> &change);
 void remove(const Creation &creation);
 // Makes a stage and all later ones unfinished again.
-Creation reopen(const QString &stage, Creation creation, const Blueprint &blueprint);
+Creation reopen(const QString &stage, const Creation &creation, const Blueprint &blueprint);
 
 // Keeps the creation as it is now. Where that fails the work goes on without.
 void savePoint(const QString &message, const Creation &creation, const QString &author);

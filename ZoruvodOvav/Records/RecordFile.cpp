@@ -12,6 +12,15 @@ std::optional<Frontmatter> RecordFile::read(const QString &file)
     return text ? Frontmatter::read(*text) : std::nullopt;
 }
 
+QStringList RecordFile::lines(const Frontmatter &record, const QString &key)
+{
+    const Frontmatter::Value value = record.fields.value(key);
+    if (const auto *list = std::get_if<QStringList>(&value))
+        return *list;
+    const QString text = record.text(key);
+    return text.isEmpty() ? QStringList() : QStringList(text);
+}
+
 Json RecordFile::json(const QString &file)
 {
     const std::optional<QString> text = Files::textIfReadable(file);

@@ -15,6 +15,9 @@ namespace RecordFile {
 // Nothing when the file can't be read or doesn't begin with settings.
 std::optional<Frontmatter> read(const QString &file);
 
+// A setting as a list: a single text is one item.
+QStringList lines(const Frontmatter &record, const QString &key);
+
 // What a JSON file beside the record holds; null when it can't be read.
 Json json(const QString &file);
 

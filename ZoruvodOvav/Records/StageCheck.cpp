@@ -129,17 +129,18 @@ QString StageChecks::inside(const QString &path)
     return path;
 }
 
+QByteArray StageChecks::bytes(const QString &name, const QString &folder)
+{
+    try {
+        return Files::existing(folder + '/' + name);
+    } catch (const Failure &) {
+        throw Failure(name + " is missing.");
+    }
+}
+
 Json StageChecks::object(const QString &name, const QString &folder)
 {
-    std::optional<QByteArray> contents;
-    try {
-        contents = Files::read(folder + '/' + name);
-    } catch (const Failure &) {
-        // It counts as missing.
-    }
-    if (!contents)
-        throw Failure(name + " is missing.");
-    const std::optional<Json> json = JsonText::read(*contents);
+    const std::optional<Json> json = JsonText::read(bytes(name, folder));
     if (!json || !json->is_object())
         throw Failure(name + " isn't a JSON object.");
     return *json;

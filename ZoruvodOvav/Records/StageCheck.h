@@ -66,6 +66,7 @@ bool isInside(const QString &path);
 QString inside(const QString &path);
 
 // What follows is how all checks read a creation's files and speak of them. A file that isn't as it should be fails.
+QByteArray bytes(const QString &name, const QString &folder);
 Json object(const QString &name, const QString &folder);
 QString text(const QString &name, const QString &folder);
 

@@ -58,6 +58,11 @@ std::variant<CreationTools::Found, ToolOutput> CreationTools::find(const QString
     return Found{*creation, *blueprint};
 }
 
+QMap<QString, QString> CreationTools::event(const Creation &creation, const QString &stage)
+{
+    return {{"creation", creation.handle}, {"title", creation.title}, {"blueprint", creation.blueprint}, {"stage", stage}};
+}
+
 QString CreationTools::author(const ToolContext &context)
 {
     return (context.agent.isDefault() ? "harness" : context.agent.handle) + '/' + (context.model ? context.model->id : "model");

@@ -20,6 +20,9 @@ struct Found {
 };
 std::variant<Found, ToolOutput> find(const QString &name, const ToolContext &context);
 
+// What hooks are told of a creation's event; the stage may be empty.
+QMap<QString, QString> event(const Creation &creation, const QString &stage);
+
 // Who is named in save points: the agent and its model.
 QString author(const ToolContext &context);
 

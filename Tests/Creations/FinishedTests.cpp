@@ -1,0 +1,135 @@
+#include "Creations/Finished.h"
+#include "FolderTest.h"
+#include "Formats/Archive.h"
+#include "Platform/Programs.h"
+#include "Sessions/Services.h"
+
+#include <QImage>
+#include <QPdfDocument>
+
+class FinishedFiles : public FolderTest {
+protected:
+    QString build(const QString &line) const { return Finished::build(StageSteps::read(line), folder.path()).value_or(""); }
+
+    // The text of each page.
+    QStringList pages(const QString &pdf) const
+    {
+        QPdfDocument document;
+        document.load(folder.filePath(pdf));
+        QStringList pages;
+        for (int at = 0; at < document.pageCount(); ++at)
+            pages.append(document.getAllText(at).text().simplified());
+        return pages;
+    }
+
+    QString unpacked(const QString &file, const QString &part) const
+    {
+        const QString place = folder.filePath("unpacked " + file);
+        Files::makeFolder(place);
+        Archive::unpack(folder.filePath(file), place);
+        return Files::existingText(place + '/' + part);
+    }
+};
+
+TEST_F(FinishedFiles, NeedTheirFilesInsideTheCreation)
+{
+    for (const char *line : {"typeset notes.md", "docx ../a.md out.docx", "bind /tmp/pics book.pdf", "xlsx a.csv b.json"})
+        EXPECT_EQ(build(line), QString("“%1” needs its files, as paths inside the creation.").arg(line));
+    write("blank.md", " \n");
+    for (const char *line :
+        {"typeset blank.md a.pdf", "docx none.md a.docx", "bind none a.pdf", "icon none.png a", "record none a.json a.mp4"})
+        EXPECT_EQ(build(line), "") << line;
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("blank.md"));
+}
+
+TEST_F(FinishedFiles, AreTypesetAsTheirKindWantsIt)
+{
+    write("outline.json", R"({"title": "The Sea", "author": "Ann"})");
+    write("book.md", "# One\n\nThe **first** [chapter](x).\n\n# Two\n\n" + QByteArray("word ").repeated(900));
+    EXPECT_EQ(build("typeset book.md book.pdf"), "");
+    const QStringList book = pages("book.pdf");
+    ASSERT_GE(book.size(), 4);
+    EXPECT_EQ(book[0], "The Sea by Ann");
+    EXPECT_TRUE(book[1].contains("One") && book[1].contains("The first chapter.") && !book[1].contains("Two")) << qPrintable(book[1]);
+    EXPECT_TRUE(book[2].contains("Two"));
+    EXPECT_EQ(book.join(' ').count("word"), 900);
+
+    EXPECT_EQ(build("typeset book.md letter.pdf document"), "");
+    EXPECT_TRUE(pages("letter.pdf")[0].startsWith("One The first chapter. Two word"));
+    write("a.fountain", "Title: Storm\nAuthor: Bo\n\nint. house - day\n\nBOB\nHello.");
+    EXPECT_EQ(build("typeset a.fountain a.pdf"), "");
+    EXPECT_EQ(pages("a.pdf").mid(0, 1), QStringList("STORM Written by Bo"));
+    EXPECT_TRUE(pages("a.pdf")[1].contains("INT. HOUSE - DAY BOB Hello."));
+}
+
+TEST_F(FinishedFiles, OpenInOfficePrograms)
+{
+    write("a.md", "Hi\x07 **A < B**\n\n1. One\n2. Two\n\nEnd [site](https://x.test/?a&b \"Title\")");
+    write("creation.json", R"({"title": "Q&A"})");
+    EXPECT_EQ(build("docx a.md out/a.docx"), "");
+    EXPECT_TRUE(unpacked("out/a.docx", "docProps/core.xml").contains("<dc:title>Q&amp;A</dc:title>"));
+    EXPECT_TRUE(unpacked("out/a.docx", "word/document.xml")
+                    .contains("Hi </w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t xml:space=\"preserve\">A &lt; B</w:t>"));
+    EXPECT_TRUE(
+        unpacked("out/a.docx", "word/_rels/document.xml.rels").contains("Target=\"https://x.test/?a&amp;b\" TargetMode=\"External\""));
+
+    write("a.csv", "Item,Price,Qty,Sum,Day\nPen,2,3,,2024-03-01\nInk,\"12,5\",1,,soon\n");
+    write("a.json", R"({"columns": [{"name": "Item"}, {"name": "Price", "type": "number"}, {"name": "Qty", "type": "number"},
+        {"name": "Sum", "formula": "[Price]*[Qty]"}, {"name": "Day", "type": "date"}], "totals": [{"label": "All", "column": "Sum"}]})");
+    EXPECT_EQ(build("xlsx a.csv a.json a.xlsx"), "");
+    const QString sheet = unpacked("a.xlsx", "xl/worksheets/sheet1.xml");
+    for (const char *part : {"<c r=\"B2\"><v>2.0</v></c>", "<c r=\"D2\"><f>B2*C2</f></c>", "<c r=\"E2\" s=\"2\"><v>45352.0</v></c>",
+             "<c r=\"B3\" t=\"inlineStr\"><is><t xml:space=\"preserve\">12,5</t></is></c>",
+             "<row r=\"5\"><c r=\"C5\" t=\"inlineStr\" s=\"1\"><is><t xml:space=\"preserve\">All</t></is></c><c r=\"D5\" "
+             "s=\"1\"><f>SUM(D2:D3)</f></c></row>"})
+        EXPECT_TRUE(sheet.contains(part)) << part << '\n' << qPrintable(sheet);
+}
+
+TEST_F(FinishedFiles, ArePicturesBoundAndMadeIntoIcons)
+{
+    QImage picture(600, 600, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    Files::makeFolder(folder.filePath("pages"));
+    picture.save(folder.filePath("pages/2.png"));
+    picture.scaled(300, 200).save(folder.filePath("pages/10.JPG"), "jpeg");
+    EXPECT_EQ(build("bind pages comic.pdf"), "");
+    QPdfDocument comic;
+    comic.load(folder.filePath("comic.pdf"));
+    ASSERT_EQ(comic.pageCount(), 2);
+    EXPECT_EQ(comic.pagePointSize(0).toSize(), QSize(300, 200));
+    EXPECT_EQ(comic.render(1, {60, 60}).pixelColor(30, 30).blue(), 255);
+
+    EXPECT_EQ(build("icon pages/10.JPG AppIcon"), "An icon's picture is square, 1024 by 1024 pixels: 10.JPG is 300 by 200.");
+    EXPECT_EQ(build("icon pages/2.png AppIcon"), "");
+    const QImage icon(folder.filePath("AppIcon/icon-mac-256.png"));
+    EXPECT_EQ(icon.size(), QSize(256, 256));
+    EXPECT_EQ(icon.pixelColor(27, 27).alpha(), 0);
+    EXPECT_EQ(icon.pixelColor(128, 128), QColor(Qt::blue));
+    EXPECT_EQ(JsonText::read(*Files::read(folder.filePath("AppIcon/Contents.json"))).value()["images"].size(), 11);
+}
+
+TEST_F(FinishedFiles, FilmAPageThatMoves)
+{
+    write("piece/index.html",
+        "<style>body { margin: 0; background: red; animation: to 0.1s step-end forwards; } @keyframes to { to { background: blue; } "
+        "}</style>");
+    write("still/index.html", "<p>Still</p>");
+    write("a.json", R"({"duration": 0.2, "width": 321, "height": 160})");
+    EXPECT_EQ(build("record piece a.json out/film.mp4"), "");
+    const auto pixel = [&](const char *second) {
+        return Programs::run({.program = "ffmpeg",
+                                 .arguments = {"-v", "error", "-ss", second, "-i", folder.filePath("out/film.mp4"), "-frames:v", "1", "-vf",
+                                     "crop=1:1", "-f", "rawvideo", "-pix_fmt", "rgb24", "-"}},
+            {.time = std::chrono::seconds(60)})
+            .output;
+    };
+    const QByteArray before = pixel("0.06"), after = pixel("0.1");
+    ASSERT_TRUE(before.size() == 3 && after.size() == 3);
+    EXPECT_TRUE(uchar(before[0]) > 240 && uchar(before[2]) < 15) << qPrintable(before.toHex());
+    EXPECT_TRUE(uchar(after[0]) < 15 && uchar(after[2]) > 240) << qPrintable(after.toHex());
+    EXPECT_TRUE(build("record still a.json out/film.mp4").startsWith("Nothing on the page could be recorded moving."));
+    EXPECT_EQ(QDir(folder.filePath("out")).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList("film.mp4"));
+    write("a.json", R"({"duration": 120.5})");
+    EXPECT_EQ(build("record piece a.json out/film.mp4"), "The piece is 120 seconds long; at most 120 are recorded.");
+    Services::stopAll();
+}

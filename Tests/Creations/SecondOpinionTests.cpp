@@ -1,0 +1,46 @@
+#include "Creations/SecondOpinion.h"
+#include "FolderTest.h"
+
+#include <QImage>
+
+TEST(SecondOpinions, AreReadFromAReply)
+{
+    const QList<std::pair<QString, QStringList>> replies{
+        {"Nothing to flag, but see below", {}},
+        {"Nothing to flag.\n- But this", {"But this"}},
+        {"1) The total is wrong\r\n• So is the date", {"The total is wrong", "So is the date"}},
+        {"The total is wrong.\n So is the date.", {"The total is wrong. So is the date."}},
+        {"- 1\n- 2\n- 3\n- 4\n- 5\n- 6", {"1", "2", "3", "4", "5"}},
+    };
+    for (const auto &[reply, notes] : replies)
+        EXPECT_EQ(SecondOpinion::notes(reply), notes) << qPrintable(reply);
+}
+
+using SecondOpinionMaterial = FolderTest;
+
+TEST_F(SecondOpinionMaterial, ShowsWhatAStageMadeWithinItsLimits)
+{
+    QImage picture(2000, 1000, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (int number = 1; number < 9; ++number) {
+        write(QString("made/%1.png").arg(number), "");
+        picture.save(folder.filePath(QString("made/%1.png").arg(number)));
+    }
+    write("made/a.md", QByteArray(20'001, 'a'));
+    write("made/b.html", "<img src='data:image/png;base64,AAAA'>");
+    write("DIRECTION.md", "Plain and warm");
+    const Blueprint blueprint{.name = "site", .description = "Makes sites"};
+    const SecondOpinion::Material material =
+        SecondOpinion::material({.name = "draft", .produces = {"made", "made/a.md", "gone"}, .instructions = "Draft it."},
+            {.title = "Shop", .folder = folder.path()}, blueprint, {"Too long"});
+    EXPECT_EQ(material.pictures.size(), 6);
+    EXPECT_EQ(QImage::fromData(material.pictures[0].data).size(), QSize(1024, 512));
+    EXPECT_TRUE(
+        material.text.startsWith("# The work\n\n“Shop”, made with the site blueprint: Makes sites\n\n# The stage to give an opinion "
+                                 "on: draft\n\nWhat the model that did the work was told:\n\nDraft it.\n\n# The direction the "
+                                 "person agreed to (DIRECTION.md)\n\nPlain and warm\n\n# What was made\n\n## made/1.png\n\nPicture 1"));
+    EXPECT_EQ(material.text.count("\n… (cut here)\n```"), 1);
+    EXPECT_TRUE(material.text.contains("Also made, not shown here: made/7.png, made/8.png, made/b.html.\n\n# Your notes on the version "
+                                       "before this one\n\n- Too long\n\nThe work has been changed since."))
+        << qPrintable(material.text.right(600));
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/Names.h"
+
+#include <QMap>
+#include <QStringList>
+
+// Skills and blueprints that agents make as creations: what is wrong with one, and its way into the workspace. All later work goes by
+// them, so they are installed only as the user has seen them.
+namespace ExtensionKit {
+
+enum class Kind { Skill, Blueprint };
+
+// A sentence for each thing that is wrong with the folder `path` of a creation.
+QStringList skillProblems(const QString &path, const QString &creation);
+QStringList blueprintProblems(const QString &path, const QString &creation);
+
+struct File {
+    QByteArray contents;
+    bool runs = false; // as a program
+    bool operator==(const File &) const = default;
+};
+using Contents = QMap<QString, File>; // by their paths in a folder
+
+// One that is about to be installed.
+struct Extension {
+    Kind kind{};
+    QString name;
+    QString folder; // where it was made
+    QString creation; // whose folder that is in
+    Contents contents;
+    QString changes; // all that installing it changes in the workspace, as a text; empty when nothing
+};
+
+// Fails with what is wrong with it.
+Extension read(Kind kind, const QString &path, const QString &creation);
+
+// Fails, and leaves an earlier copy as it was, when its files aren't the same any more.
+void install(const Extension &extension);
+
+// What stands between "[[" and "]]", as often as it does.
+QStringList blanks(const QString &text);
+
+}
+template <>
+inline constexpr auto namesOf<ExtensionKit::Kind> = std::array{"skill", "blueprint"};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Platform/Json.h"
+
+namespace FilmedPage {
+
+// Films the animated page of a folder, as long and as large as its storyboard says. The film takes the place of an old one when it is
+// whole. The page is shown to browsers under the name, and goes on being. Fails with a sentence.
+void record(const QString &folder, const Json &storyboard, const QString &film, const QString &name);
+
+}

@@ -1,0 +1,226 @@
+#include "Creations/FinishStage.h"
+
+#include "Creations/Finished.h"
+#include "Creations/StageFindings.h"
+#include "Creations/StagePrograms.h"
+#include "Creations/StageStep.h"
+#include "Formats/PathPattern.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Wait.h"
+#include "Web/SVGEmbed.h"
+#include "Web/SVGPicture.h"
+
+#include <QDir>
+
+using ExtensionKit::Extension;
+using Stage = Blueprint::Stage;
+
+namespace {
+
+// One creation's stages at work in its folder. What goes wrong is given as text: nothing when all is well.
+class StageWork {
+public:
+    StageWork(const Creation &creation, const StageQuestions &questions) : folder_(creation.folder), questions_(questions) { }
+
+    QStringList problems(const Stage &stage);
+    std::optional<QString> followUp(const Stage &stage);
+    // Looks at what the steps after the stage install: the user is asked about that together with the stage, and once.
+    std::optional<QString> readInstalled(const Stage &stage);
+    bool approve(const Stage &stage) const;
+
+private:
+    std::optional<QString> run(const QString &line);
+    std::optional<QString> install(const StageStep &step);
+    std::optional<QString> missing(const QString &path) const;
+    QString preview(const Stage &stage) const;
+
+    const QString folder_;
+    const StageQuestions &questions_;
+    QMap<QString, Extension> agreed_; // with the approval of the stage, by the line that installs it
+};
+
+std::optional<QString> StageWork::run(const QString &line)
+{
+    throwIfCancelled();
+    const StageStep step = StageSteps::read(line);
+    const auto file = [&](qsizetype at) { return folder_ + '/' + step.words[at]; };
+    if (step.makesFile())
+        return Finished::build(step, folder_);
+    if (step.installs())
+        return install(step);
+    switch (step.kind) {
+    case StageStep::Kind::Embed:
+        return SVGEmbed::embed(file(0), file(1), folder_);
+    case StageStep::Kind::Draw:
+        return SVGPicture::drawAll(file(0));
+    case StageStep::Kind::Command:
+        return StageChecks::run(line, folder_);
+    default:
+        return "this version of the harness can't do that, so the stage can't be finished here: tell the user.";
+    }
+}
+
+static ExtensionKit::Kind kindOf(const StageStep &step)
+{
+    return step.kind == StageStep::Kind::InstallSkill ? ExtensionKit::Kind::Skill : ExtensionKit::Kind::Blueprint;
+}
+
+std::optional<QString> StageWork::install(const StageStep &step)
+{
+    try {
+        const auto agreed = agreed_.constFind(step.line);
+        const Extension extension = agreed != agreed_.cend() ? *agreed : ExtensionKit::read(kindOf(step), step.words[0], folder_);
+        if (extension.changes.isEmpty())
+            return {};
+        if (agreed == agreed_.cend() && !questions_.install(extension))
+            return "the user didn't allow it.";
+        ExtensionKit::install(extension);
+        return {};
+    } catch (const Failure &failure) {
+        return failure.message();
+    }
+}
+
+std::optional<QString> StageWork::missing(const QString &path) const
+{
+    const QFileInfo there(folder_ + '/' + path);
+    if (!there.exists())
+        return path + " isn't there yet.";
+    if (there.isDir())
+        return QDir(there.filePath()).isEmpty(QDir::AllEntries | QDir::NoDotAndDotDot) ? std::optional(path + " has nothing in it yet.")
+                                                                                       : std::nullopt;
+    return there.size() == 0 ? std::optional(path + " is empty.") : std::nullopt;
+}
+
+// Behind a sentence: the line that failed, and why, where that is known.
+static QString reason(const QString &line, const QString &why)
+{
+    return " (" + line + ')' + (why.isEmpty() ? "." : ": " + why);
+}
+
+static QString failedAfter(const Stage &stage, const QString &line, const QString &why)
+{
+    return "The " + stage.name + " stage passed its checks, but this step failed" + reason(line, why);
+}
+
+QStringList StageWork::problems(const Stage &stage)
+{
+    for (const QString &line : stage.build)
+        if (const std::optional<QString> why = run(line))
+            return {"Putting " + stage.name + " stage's output together failed" + reason(line, *why)};
+    QStringList problems;
+    for (const QString &path : stage.produces)
+        if (const std::optional<QString> problem = missing(path))
+            problems.append(*problem);
+    for (const StageCheck &check : stage.checks) {
+        throwIfCancelled();
+        try {
+            problems += StageChecks::found(check, folder_);
+        } catch (const Failure &failure) {
+            problems.append(failure.message());
+        }
+    }
+    throwIfCancelled();
+    return problems;
+}
+
+std::optional<QString> StageWork::followUp(const Stage &stage)
+{
+    for (const QString &line : stage.then)
+        if (const std::optional<QString> why = run(line))
+            return failedAfter(stage, line, *why);
+    return {};
+}
+
+QString StageWork::preview(const Stage &stage) const
+{
+    for (const QString &path : stage.produces) {
+        const QString place = folder_ + '/' + path, file = StageChecks::textFiles(place).value(0, place);
+        if (const QString text = Files::textIfReadable(file).value_or(""); !text.isEmpty())
+            return StageChecks::name(file, folder_) + "\n\n" + text;
+    }
+    QStringList made;
+    for (const QString &path : stage.produces) {
+        QStringList names = QDir(folder_ + '/' + path).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+        names.sort();
+        for (const QString &name : names)
+            made.append(path + '/' + name);
+        if (names.isEmpty())
+            made.append(path);
+    }
+    constexpr qsizetype most = 12;
+    const QString others = made.size() > most ? "\n… and " + QString::number(made.size() - most) + " more" : "";
+    return "Open these in " + PathPattern::abbreviated(folder_) + " to look at them:\n\n" + made.mid(0, most).join('\n') + others;
+}
+
+std::optional<QString> StageWork::readInstalled(const Stage &stage)
+{
+    for (const QString &line : stage.then) {
+        const StageStep step = StageSteps::read(line);
+        try {
+            if (step.installs())
+                agreed_[line] = ExtensionKit::read(kindOf(step), step.words[0], folder_);
+        } catch (const Failure &failure) {
+            return failedAfter(stage, line, failure.message());
+        }
+    }
+    return {};
+}
+
+bool StageWork::approve(const Stage &stage) const
+{
+    QStringList installed;
+    for (const Extension &extension : agreed_)
+        installed.append(extension.changes);
+    installed.removeAll("");
+    return questions_.approve(stage, installed.isEmpty() ? preview(stage) : installed.join("\n\n"), !installed.isEmpty());
+}
+
+}
+
+StageResult Creations::finishStage(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)
+{
+    const std::optional<qsizetype> current = creation.currentStage(blueprint);
+    if (!current)
+        return {creation};
+    const Stage &stage = blueprint.stages[*current];
+    StageWork work(creation, questions);
+    if (const QStringList problems = work.problems(stage); !problems.isEmpty())
+        return {StageResult::NotReady{problems}};
+    if (stage.needsApproval) {
+        if (const std::optional<QString> problem = work.readInstalled(stage))
+            return {StageResult::NotReady{{*problem}}};
+        if (!work.approve(stage))
+            return {StageResult::NotApproved()};
+    }
+    if (const std::optional<QString> problem = work.followUp(stage))
+        return {StageResult::NotReady{{*problem}}};
+    return {change(creation, [&](Creation &now) {
+        now.finished[stage.name] = QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch(), Qt::UTC);
+        now.opinions.remove(stage.name);
+    })};
+}
+
+QStringList Creations::rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)
+{
+    StageWork work(creation, questions);
+    QStringList all;
+    for (const Stage &stage : blueprint.stages) {
+        if (!creation.finished.contains(stage.name))
+            continue;
+        QStringList problems = work.problems(stage);
+        if (problems.isEmpty())
+            if (const std::optional<QString> problem = work.followUp(stage))
+                problems.append(*problem);
+        all += problems;
+    }
+    return all;
+}
+
+QStringList Creations::changedFiles(const Creation &creation)
+{
+    QStringList files = Git::changedFiles(creation.folder);
+    files.removeAll("creation.json");
+    return files;
+}

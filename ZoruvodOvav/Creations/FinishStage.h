@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Creations/ExtensionKit.h"
+#include "Records/Creation.h"
+
+#include <variant>
+
+// What the user is asked on a creation's way. A question waits for its answer, and is answered with whether the work may go on.
+struct StageQuestions {
+    // A stage's work is done, and the preview shows it. When it is installed at once, only the user in person may answer.
+    std::function<bool(const Blueprint::Stage &, const QString &preview, bool installs)> approve;
+    // Something is to be installed that no such question was about.
+    std::function<bool(const ExtensionKit::Extension &)> install;
+};
+
+struct StageResult {
+    struct NotReady {
+        QStringList problems; // a sentence each
+    };
+    struct NotApproved { };
+    std::variant<NotReady, NotApproved, Creation> outcome; // the creation with one more finished stage
+};
+
+namespace Creations {
+
+// Puts together what the current stage made, checks it, asks, and takes the steps that follow. Only then is the stage finished.
+StageResult finishStage(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
+
+// Puts the work of all finished stages together again after a change. A sentence for each thing that is wrong now.
+QStringList rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
+
+// Since the last save point.
+QStringList changedFiles(const Creation &creation);
+
+}
