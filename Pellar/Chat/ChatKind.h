@@ -16,7 +16,7 @@ struct NewAgentChat {
     Agent agent{};
     std::optional<Project> project{};
     QString title{};
-    std::optional<QString> brief{};
+    std::optional<Brief> brief{};
     std::optional<SessionStore> store = SessionStore();
 };
 struct AgentsMainChat {

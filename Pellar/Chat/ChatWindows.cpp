@@ -33,7 +33,7 @@ void ChatWindows::start(const QString &text, const QStringList &files)
     show(std::move(chat), title, model.name);
 }
 
-void ChatWindows::start(const Agent &agent, const QString &title, const std::optional<QString> &brief)
+void ChatWindows::start(const Agent &agent, const QString &title, const std::optional<Brief> &brief)
 {
     show(std::make_unique<Conversation>(NewAgentChat{.agent = agent, .title = title, .brief = brief}), title, agent.name);
 }

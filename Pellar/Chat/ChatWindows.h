@@ -17,7 +17,7 @@ public:
     // A new chat with the Chief of Staff, or with the chosen model where there is none. It begins with this message.
     void start(const QString &text, const QStringList &files);
     // A new chat with an agent, in which nothing is said yet. The agent knows the brief.
-    void start(const Agent &agent, const QString &title, const std::optional<QString> &brief);
+    void start(const Agent &agent, const QString &title, const std::optional<Brief> &brief);
     // A saved chat; one that is in a window already isn't opened again.
     void open(const SessionInfo &chat);
 

@@ -331,7 +331,7 @@ void Conversation::deliver(const Message &message)
 {
     if (!message.thread)
         return live_->send(message.text, message.attachments, message.skill);
-    live_->breakOut(*message.thread, [chat = QPointer(this), title = *message.thread](const QString &brief) {
+    live_->breakOut(*message.thread, [chat = QPointer(this), title = *message.thread](const Brief &brief) {
         if (chat)
             chat->set_brokenOut(BrokenOut{title, brief, chat->brokenOut() ? chat->brokenOut()->number + 1 : 1});
     });

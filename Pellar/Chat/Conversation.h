@@ -15,7 +15,7 @@
 struct BrokenOut {
     Q_GADGET
     FIELD(QString, title)
-    FIELD(QString, brief)
+    FIELD(Brief, brief)
     FIELD(int, number) // how many there have been
     FIELD(QString, chat) // of a team or project: the ID of the chat that has begun; else a chat with the agent is to begin
 public:

@@ -93,7 +93,9 @@ TEST_F(AgentTools, RecallTheMainChatAndReportToIt)
     EXPECT_EQ(tell(QString(2000, 'a')), "Left for the main chat");
     EXPECT_EQ(tell(QString(2001, 'a')), "Too long");
     EXPECT_EQ(tell(" "), "Nothing to report");
-    context.session = MainChats::id;
+    context.session = MainChats::id; // as in the agent's seat in a group chat
+    EXPECT_EQ(tell("Done"), "Left for the main chat");
+    context.isMainChat = true;
     EXPECT_EQ(tell(" "), "This is the main chat");
     context.agent = Agent::plain();
     EXPECT_EQ(tell("a"), "No main chat");

@@ -30,7 +30,7 @@ protected:
 
 TEST_F(ChatWindowsTest, ShowEachChatOnceAndHandItOverAsItIs)
 {
-    within([&] { windows.start(ada, "Launch", "We open in May."); });
+    within([&] { windows.start(ada, "Launch", Brief{.text = "We open in May."}); });
     const QPointer<Window> window = shown();
     ASSERT_TRUE(window);
     EXPECT_EQ(window->title(), "Launch - Ada");

@@ -55,7 +55,9 @@ struct Shown {
         else if (const auto *result = std::get_if<ProviderUpdate::ToolResult>(&update.what))
             steps.append(result->name + ' ' + result->input + ": " + result->summary);
         else if (const auto *retrying = std::get_if<ProviderUpdate::Retrying>(&update.what))
-            *this = {{}, {}, steps + QStringList(retrying->sentence)};
+            steps.append(retrying->sentence);
+        else if (const auto *begins = std::get_if<ProviderUpdate::Begins>(&update.what); begins && begins->isAnew)
+            *this = {{}, {}, steps};
     }
 };
 
@@ -211,6 +213,7 @@ TEST(Anthropic, GoesOnWithAReplyThatWasPausedOrCutOff)
         const ProviderReply reply = chat->send("Hello", ignore);
         EXPECT_EQ(reply.text, wanted.text);
         EXPECT_EQ(reply.usage, (Usage{wanted.requests, 0, 2 * wanted.requests}));
+        EXPECT_EQ(reply.contextTokens(), 3); // of the last request alone
         EXPECT_EQ(vendor.server.requests().size(), wanted.requests);
         EXPECT_EQ(chat->historyCount(), 1 + wanted.requests + wanted.notices);
     }

@@ -1,5 +1,6 @@
 #include "Sessions.h"
 #include "Sessions/Activity.h"
+#include "Sessions/TeamChats.h"
 
 using Activities = Sessions;
 
@@ -18,6 +19,7 @@ TEST_F(Activities, AreGatheredFromAllThatSomebodyDid)
     const QString folder = team.file.section('/', 0, -2);
     ChatRecord{folder + "/chat/seats/ada/record"}.add({step("first", 1), step("third", 3)});
     ChatRecord{folder + "/chats/c1/seats/ada/record"}.add({step("second", 2)});
+    TeamChats::keep({}, folder + "/chats/c1");
 
     const auto told = [](const QList<ToolStep> &steps) {
         QStringList told;

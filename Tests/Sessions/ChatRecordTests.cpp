@@ -42,6 +42,14 @@ TEST(ChatRecord, PagesFromItsEndAcrossTheMonths)
 
     Files::append(record.folder + "/2026-02.jsonl", R"({"kind":"reply","text":"no time"})");
     EXPECT_EQ(record.latest(10, 0), said);
+    EXPECT_EQ(texts(record.latest(9, 0)), texts(said));
+    const ChatRecord::Said heard = record.said(5, 2);
+    EXPECT_EQ(texts(heard.entries), (QStringList{said[2].text, "four"}));
+    EXPECT_EQ(heard.more, 1);
+
+    // Lines longer than what is read at once.
+    record.add({{.text = QString(200'000, 'x'), .at = start.addDays(40)}, {.text = "end", .at = start.addDays(40)}});
+    EXPECT_EQ(texts(record.latest(3, 0)), (QStringList{"four", QString(200'000, 'x'), "end"}));
 }
 
 TEST(ChatRecord, FindsExchangesByRareWordsFirst)

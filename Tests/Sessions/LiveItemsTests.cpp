@@ -29,6 +29,21 @@ TEST(LiveItems, AStreamedTextGrowsItsItemUntilSomethingElseComes)
     EXPECT_EQ(items.show(Event::ofDrone(1, {Event::Status{"Reading"}}), {}, {}, true), "Reading");
 }
 
+TEST(LiveItems, AnAnswerThatBeginsAnewTakesBackWhatItHadSaid)
+{
+    LiveItems items;
+    const QList<Event> cut{{Event::Text{"The"}}, {Event::ToolCall{"WebSearch", ""}}, {Event::Text{" answer is"}}};
+    const auto show = [&](const QList<Event> &events) {
+        for (const Event &event : events)
+            items.show(event, {}, {}, true);
+    };
+    show({{Event::Begins{}}, {Event::Text{"Well. "}}, {Event::Begins{}}}); // goes on with what it said before
+    show(cut);
+    items.show(Event::ofDrone(1, {Event::Text{"Here"}}), {}, {}, true);
+    show({{Event::Status{"Asking for it again"}}, {Event::Begins{.isAnew = true}}, {Event::Text{"The answer is 42."}}});
+    EXPECT_EQ(shown(items), QStringList({"reply|Well. ", "drone 1|reply|Here", "reply|The answer is 42."}));
+}
+
 TEST(LiveItems, AResultClosesTheCallThatItBelongsTo)
 {
     LiveItems items;

@@ -139,7 +139,7 @@ TEST_F(Sessions, HaveABriefWrittenForAThread)
 {
     const std::shared_ptr<LiveSession> session = live(mainChat());
     QStringList briefs;
-    const auto then = [&](const QString &brief) { briefs.append(session->isRunning() ? "too early" : brief); };
+    const auto then = [&](const Brief &brief) { briefs.append(session->isRunning() ? "too early" : brief.text); };
     session->breakOut("fail", then);
     ASSERT_TRUE(rests(*session));
     EXPECT_EQ(session->unsent(), "/breakout fail");

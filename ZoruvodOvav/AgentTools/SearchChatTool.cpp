@@ -36,11 +36,17 @@ ToolOutput SearchChatTool::run(const QString &input, const ToolContext &context)
     const ChatRecord record = MainChats::record(context.agent);
     const auto shown = [](const ChatRecord::Entry &entry) { return Text::shortened(entry.text, 1500, " […]"); };
     QStringList blocks;
-    for (const auto &[prompt, reply] : record.search(query, 5))
+    ToolOutput found;
+    for (const auto &[prompt, reply] : record.search(query, 5)) {
         blocks.append("## " + Text::dateAndTime(prompt.at.toLocalTime()) + "\n\nThe user: " + shown(prompt) +
             "\n\nYou: " + (reply ? shown(*reply) : "(no reply kept)"));
+        found.outsideContent |= reply && reply->readOutsideContent;
+        found.privateContent |= reply && reply->readPrivateContent;
+    }
+    found.text = blocks.join("\n\n");
+    found.summary = QString("%1 found").arg(blocks.size());
     if (!blocks.isEmpty())
-        return {.text = blocks.join("\n\n"), .summary = QString("%1 found").arg(blocks.size())};
+        return found;
     return {.text = record.months().isEmpty() ? "Nothing has been said in the main chat yet."
                                               : "Nothing in the main chat has those words. Try others the user or you would have used.",
         .summary = "Nothing found"};

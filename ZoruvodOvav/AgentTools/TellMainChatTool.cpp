@@ -37,7 +37,7 @@ ToolOutput TellMainChatTool::run(const QString &input, const ToolContext &contex
     if (context.agent.isDefault())
         return ToolOutput::refused(
             "A main chat belongs to an agent, and this session has none, so there's nowhere to report to.", "No main chat");
-    if (context.session == MainChats::id)
+    if (context.isMainChat)
         return ToolOutput::refused("This is the main chat: say it to the user here.", "This is the main chat");
     if (report.isEmpty())
         return ToolOutput::refused("Say what to report in `report`.", "Nothing to report");
@@ -47,6 +47,11 @@ ToolOutput TellMainChatTool::run(const QString &input, const ToolContext &contex
                                        .arg(longestReport),
             "Too long");
     const std::optional<SessionInfo> session = SessionStore().info(context.session);
-    MainChats::report(report, session && !session->title.isEmpty() ? session->title : "a session", context.agent);
+    try {
+        MainChats::report(
+            report, session && !session->title.isEmpty() ? session->title : "a session", *context.outsideContent, context.agent);
+    } catch (const Failure &failure) {
+        return ToolOutput::refused("The report couldn't be left: " + failure.message(), "Not left");
+    }
     return {.text = "Your main chat will be told with the user's next message there.", .summary = "Left for the main chat"};
 }

@@ -13,6 +13,7 @@
 #include "FileTools/WriteFileTool.h"
 #include "WebTools/WebFetchTool.h"
 #include "WorkTools/DateTimeTool.h"
+#include "WorkTools/StartThreadTool.h"
 #include "WorkTools/TerminalTool.h"
 
 template <class... Each>
@@ -24,5 +25,5 @@ static Tools::List each()
 Tools::List allTools()
 {
     return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, FindFilesTool,
-        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchChatTool, TellMainChatTool>();
+        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchChatTool, TellMainChatTool, StartThreadTool>();
 }

@@ -321,6 +321,7 @@ private:
             if (!sources.contains(source))
                 sources.append(source);
         next.sources = sources;
+        next.before = first.usage;
         next.usage = first.usage + next.usage;
         return next;
     }

@@ -40,7 +40,12 @@ struct ProviderUpdate {
     struct Retrying {
         QString sentence;
     };
-    std::variant<Text, Thinking, ToolCall, ToolResult, Retrying> what;
+    // A request begins to be answered; one reply can take several. When its stream broke and the answer begins anew, what it had brought
+    // so far counts no more.
+    struct Begins {
+        bool isAnew = false;
+    };
+    std::variant<Text, Thinking, ToolCall, ToolResult, Retrying, Begins> what;
 };
 using OnUpdate = std::function<void(const ProviderUpdate &)>;
 
@@ -50,7 +55,11 @@ struct ProviderReply {
     QString text{};
     QList<Source> sources{};
     Usage usage{};
+    Usage before{}; // the part of it that went to earlier requests, when the reply took several
     QList<ToolCall> toolCalls{}; // none: the model has answered
+
+    // How large the chat is now. Each request holds all of it, so only the last one tells.
+    qint64 contextTokens() const { return usage.input + usage.output - before.input - before.output; }
 
     // For a stream that ended before its message did; `error` is the error event that it carried, if any.
     static ProviderReply streamFailed(const std::optional<Json> &error = {});

@@ -27,9 +27,14 @@ HTTPHeaders Vendors::keyHeaders(const QString &provider, const QString &apiKey)
 HTTPReply Vendors::stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
     const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent)
 {
+    onUpdate({ProviderUpdate::Begins{}});
+    const auto restart = [&] {
+        onUpdate({ProviderUpdate::Begins{.isAnew = true}});
+        onRestart();
+    };
     return HTTP::postJSONEvents(
         url, headers, body, HTTP::session(), HTTP::retryPauses,
-        [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, onRestart, onEvent);
+        [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart, onEvent);
 }
 
 bool Vendors::isOf(const Json &object, const char *type)

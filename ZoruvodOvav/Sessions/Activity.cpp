@@ -4,6 +4,7 @@
 #include "Sessions/ActivityLog.h"
 #include "Sessions/ChatRecord.h"
 #include "Sessions/MainChat.h"
+#include "Sessions/TeamChats.h"
 
 #include <QDir>
 
@@ -24,7 +25,7 @@ static QList<ToolStep> stepsOf(const QList<SessionInfo> &infos, const SessionSto
 
 static std::optional<ToolStep> step(const QByteArray &line)
 {
-    if (!line.contains(R"("kind":"tool")"))
+    if (!ChatRecord::isTool(line))
         return {};
     const std::optional<ChatRecord::Entry> entry = ChatRecord::entry(line);
     if (!entry || entry->kind != ChatRecord::Entry::Kind::Tool)
@@ -55,16 +56,15 @@ QList<ToolStep> Activity::ofAgent(const Agent &agent, const ToolNames &tools, qs
 
 QList<ToolStep> Activity::ofTeam(const Team &team, const ToolNames &tools, qsizetype limit)
 {
-    // The main chat lies in "chat", each other one in "chats" under its ID. Every member has a seat with a record there.
-    const QString folder = team.file.section('/', 0, -2);
-    const auto foldersIn = [](const QString &folder) { return QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot); };
-    QList<std::pair<QString, QString>> chats{{MainChats::id, folder + "/chat"}};
-    for (const QString &id : foldersIn(folder + "/chats"))
-        chats.append({id, folder + "/chats/" + id});
+    QStringList chats{TeamChats::mainID};
+    for (const TeamChatInfo &chat : TeamChats::list(team))
+        chats.append(chat.id);
     QList<ToolStep> steps;
-    for (const auto &[id, chat] : chats)
-        for (const QString &seat : foldersIn(chat + "/seats"))
-            steps += stepsOf(ChatRecord{chat + "/seats/" + seat + "/record"}, id);
+    for (const QString &id : chats) {
+        const QDir seats(TeamChats::folder(id, team) + "/seats");
+        for (const QString &agent : seats.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+            steps += stepsOf(ChatRecord{seats.filePath(agent) + "/record"}, id);
+    }
     return latest(steps, tools, limit);
 }
 

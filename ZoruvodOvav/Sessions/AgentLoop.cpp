@@ -212,6 +212,8 @@ private:
                 return {AgentEvent::ToolCall{what.name, what.input}};
             } else if constexpr (std::is_same_v<What, ProviderUpdate::Retrying>) {
                 return {AgentEvent::Status{what.sentence}};
+            } else if constexpr (std::is_same_v<What, ProviderUpdate::Begins>) {
+                return {AgentEvent::Begins{what.isAnew}};
             } else {
                 if (what.name == "WebSearch")
                     context_.outsideContent->mark(true, false);

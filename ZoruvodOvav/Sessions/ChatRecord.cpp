@@ -13,7 +13,7 @@
 using Entry = ChatRecord::Entry;
 using Exchange = ChatRecord::Exchange;
 
-static Json json(const Entry &entry)
+Json ChatRecord::json(const Entry &entry)
 {
     Json json = {{"kind", nameOf(entry.kind)}, {"text", entry.text}, {"at", Dates::written(entry.at)}};
     if (entry.kind == Entry::Kind::Tool) {
@@ -23,6 +23,10 @@ static Json json(const Entry &entry)
     }
     if (!entry.from.isEmpty())
         json["from"] = entry.from;
+    if (entry.readOutsideContent)
+        json["readOutsideContent"] = true;
+    if (entry.readPrivateContent)
+        json["readPrivateContent"] = true;
     return json;
 }
 
@@ -40,17 +44,20 @@ std::optional<Entry> ChatRecord::entry(const QByteArray &line)
         .tool = text("tool"),
         .input = text("input"),
         .succeeded = JsonObject::boolean(read, "succeeded").value_or(true),
-        .from = text("from")};
+        .from = text("from"),
+        .readOutsideContent = JsonObject::boolean(read, "readOutsideContent").value_or(false),
+        .readPrivateContent = JsonObject::boolean(read, "readPrivateContent").value_or(false)};
+}
+
+bool ChatRecord::isTool(const QByteArray &line)
+{
+    return line.contains(R"("kind":"tool")"); // the words of an entry have a "\" before each quotation mark
 }
 
 void ChatRecord::append(const Entry &entry, const QString &file)
 {
-    try {
-        Files::makeFolder(file.section('/', 0, -2));
-        Files::append(file, JsonText::compact(json(entry), JsonText::Slashes::Escaped));
-    } catch (const Failure &) {
-        // The chat goes on without the line.
-    }
+    Files::makeFolder(file.section('/', 0, -2));
+    Files::append(file, JsonText::compact(json(entry), JsonText::Slashes::Escaped));
 }
 
 QList<Entry> ChatRecord::read(const QString &file)
@@ -90,14 +97,62 @@ QList<Entry> ChatRecord::entries(const QString &month) const
     return read(file(month));
 }
 
-QList<Entry> ChatRecord::latest(qsizetype count, qsizetype before) const
+// The lines of all months from the newest on, as long as `take` wants more. Only what is taken is read.
+template <class Take>
+void ChatRecord::readBackwards(Take take) const
 {
     const QStringList months = this->months();
+    for (auto month = months.crbegin(); month != months.crend(); ++month) {
+        QFile file(this->file(*month));
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        QByteArray text; // the end of the first line is there, its beginning may be missing
+        for (qint64 begin = file.size(); begin > 0;) {
+            const qint64 size = std::min<qint64>(begin, std::max<qint64>(text.size(), 1 << 16));
+            begin -= size;
+            file.seek(begin);
+            text.prepend(file.read(size));
+            for (qsizetype lineEnd; (lineEnd = text.lastIndexOf('\n')) >= 0; text.truncate(lineEnd))
+                if (lineEnd + 1 < text.size() && !take(text.mid(lineEnd + 1)))
+                    return;
+        }
+        if (!text.isEmpty() && !take(text))
+            return;
+    }
+}
+
+QList<Entry> ChatRecord::latest(qsizetype count, qsizetype before) const
+{
     QList<Entry> entries;
-    for (auto month = months.crbegin(); month != months.crend() && entries.size() < count + before; ++month)
-        entries = this->entries(*month) + entries;
-    const qsizetype end = std::max<qsizetype>(entries.size() - before, 0), begin = std::max<qsizetype>(end - count, 0);
-    return entries.sliced(begin, end - begin);
+    if (count <= 0)
+        return entries;
+    readBackwards([&](const QByteArray &line) {
+        const std::optional<Entry> read = entry(line);
+        if (read && before-- <= 0)
+            entries.append(*read);
+        return entries.size() < count;
+    });
+    std::ranges::reverse(entries);
+    return entries;
+}
+
+ChatRecord::Said ChatRecord::said(qint64 count, qsizetype most) const
+{
+    Said said;
+    if (count <= 0)
+        return said;
+    readBackwards([&](const QByteArray &line) {
+        const bool isCutOff = !line.endsWith('}'), isTool = ChatRecord::isTool(line);
+        if (isCutOff)
+            return true;
+        if (!isTool && said.entries.size() >= most)
+            ++said.more;
+        else if (const std::optional<Entry> read = isTool ? std::nullopt : entry(line))
+            said.entries.append(*read);
+        return --count > 0;
+    });
+    std::ranges::reverse(said.entries);
+    return said;
 }
 
 QList<Exchange> ChatRecord::exchanges() const

@@ -22,6 +22,14 @@ public:
         const std::lock_guard lock(mutex_);
         said_ = std::max(said_, said);
     }
+    // The model begins to answer a request. Anew: what it had done for the same request counts no more.
+    void begin(bool isAnew)
+    {
+        const std::lock_guard lock(mutex_);
+        if (isAnew)
+            placed_.resize(begun_);
+        begun_ = placed_.size();
+    }
     QList<Placed> placed() const
     {
         const std::lock_guard lock(mutex_);
@@ -44,5 +52,6 @@ private:
     mutable std::mutex mutex_;
     QList<Placed> placed_;
     qint64 said_ = 0;
+    qsizetype begun_ = 0;
     QHash<std::pair<QString, QString>, double> waits_;
 };

@@ -78,6 +78,7 @@ static ToolContext contextOf(const ToolContext &caller, const QString &folder)
     context.allowedTools = QSet<QString>(tools.begin(), tools.end());
     context.extraAllow = {"WebFetch"};
     context.confinedTo = folder;
+    context.outsideContent->mark(*caller.outsideContent);
     return context;
 }
 

@@ -102,6 +102,14 @@ struct LiveItems::Change {
         return {};
     }
     Status operator()(const AgentEvent::Status &status) const { return status.line; }
+    Status operator()(const AgentEvent::Begins &answer) const
+    {
+        if (answer.isAnew)
+            takeBack(items.begun_.value({by, speaker}));
+        else if (!items.rows().isEmpty())
+            items.begun_[{by, speaker}] = {.last = items.rows().last().id, .length = items.rows().last().text.size()};
+        return {};
+    }
     Status operator()(const AgentEvent::Said &) const { return {}; }
     Status operator()(const AgentEvent::Agent &agent) const
     {
@@ -127,6 +135,19 @@ private:
         item.text += piece;
         items.change(items.rows().size() - 1, item);
         return {};
+    }
+
+    void takeBack(const Begun &begun) const
+    {
+        qsizetype at = items.rows().size() - 1;
+        for (; at >= 0 && items.rows()[at].id > begun.last; --at)
+            if (isOurs(items.rows()[at]) && !items.rows()[at].as<LiveItem::Notice>())
+                items.remove(at);
+        if (at < 0 || items.rows()[at].id != begun.last || !isOurs(items.rows()[at]))
+            return;
+        LiveItem item = items.rows()[at]; // its text may have grown
+        item.text.truncate(begun.length);
+        items.change(at, item);
     }
 
     bool isOurs(const LiveItem &item) const { return item.by == by && item.speaker == speaker; }

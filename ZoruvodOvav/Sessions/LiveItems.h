@@ -70,6 +70,11 @@ public:
 
 private:
     struct Change;
+    struct Begun { // where the list ended when a model began its answer
+        int last = -1;
+        qsizetype length = 0; // of that item's text
+    };
 
     int nextID_ = 0;
+    QHash<std::pair<QStringList, QString>, Begun> begun_; // by whom it came, and who speaks
 };

@@ -1,12 +1,11 @@
 #include "Sessions/LiveSession.h"
 
-#include "Platform/MainThread.h"
 #include "Platform/Text.h"
 #include "Sessions/UnansweredPrompt.h"
 
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
-    session(session), revision(session->revision()), title(session->title()), items(LiveItems::of(session->transcript())),
-    unsent(UnansweredPrompt::take(session->file()))
+    Said{session->revision(), session->title(), LiveItems::of(session->transcript()), UnansweredPrompt::take(session->file())},
+    session(session)
 {
     if (const QString notice = session->notice(); !notice.isEmpty())
         items.prepend({.kind = LiveItem::Notice{}, .text = notice});
@@ -17,52 +16,47 @@ std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened, const LiveI
     return std::shared_ptr<LiveSession>(new LiveSession(opened, before));
 }
 
-LiveSession::LiveSession(const Opened &opened, const LiveItems &before) : session_(opened.session), revision_(opened.revision)
-{
-    title_ = opened.title;
-    unsent_ = opened.unsent;
-    items_.carryOn(before);
-    items_.replaceFirst(before.rows().size(), opened.items);
-}
+LiveSession::LiveSession(const Opened &opened, const LiveItems &before) : LiveChat(opened, before), session_(opened.session) { }
 
 void LiveSession::send(const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill)
 {
     QStringList paths;
     for (const Attachment &attachment : attachments)
         paths.append(attachment.path);
-    begin({.kind = LiveItem::Prompt{paths}, .text = skill ? '/' + *skill + ' ' + text : text}, text,
+    answer({.kind = LiveItem::Prompt{paths}, .text = skill ? '/' + *skill + ' ' + text : text}, text,
         [=, session = session_](const OnEvent &onEvent) { return session->send(text, attachments, skill, onEvent); });
 }
 
-void LiveSession::breakOut(const QString &purpose, const std::function<void(const QString &)> &then)
+void LiveSession::breakOut(const QString &purpose, const std::function<void(const Brief &)> &then)
 {
+    const auto hand = [this, then] {
+        const OutsideContent &read = session_->outsideContent();
+        then({.text = lastTurn_->reply.text, .readOutsideContent = read.outside(), .readPrivateContent = read.privately()});
+    };
     const QString command = "/breakout " + purpose;
-    begin(
+    answer(
         {.kind = LiveItem::Prompt{}, .text = command}, command,
-        [=, session = session_](const OnEvent &onEvent) { return session->brief(purpose, onEvent); }, then);
+        [=, session = session_](const OnEvent &onEvent) { return session->brief(purpose, onEvent); }, hand);
 }
 
-void LiveSession::begin(LiveItem shown, const QString &prompt, const std::function<TurnResult(const OnEvent &)> &turn,
-    const std::function<void(const QString &)> &then)
+void LiveSession::answer(const LiveItem &shown, const QString &prompt, const std::function<TurnResult(const OnEvent &)> &turn,
+    const std::function<void()> &then)
 {
     if (isRunning())
         return;
-    set_isRunning(true);
-    set_failure({});
-    set_unsent({});
-    since_ = items_.rows().size();
-    shown.at = QDateTime::currentDateTimeUtc();
-    items_.add(shown);
+    begin(shown);
     const auto kept = [=, chat = session_->file()](const OnEvent &onEvent) {
         const UnansweredPrompt unanswered(chat, prompt);
         return turn(onEvent);
     };
-    run(kept, [=, this](std::future<TurnResult> result) {
-        const bool isAnswered = finish(std::move(result), prompt);
-        rest();
-        if (isAnswered && then)
-            then(lastTurn_->reply.text);
-    });
+    run<AgentEvent>(
+        kept, [this](const AgentEvent &event) { show(event); },
+        [=, this](std::future<TurnResult> result) {
+            const bool isAnswered = finish(std::move(result), prompt);
+            rest();
+            if (isAnswered && then)
+                then();
+        });
 }
 
 void LiveSession::compact()
@@ -70,7 +64,8 @@ void LiveSession::compact()
     if (isRunning())
         return;
     set_isRunning(true);
-    run([session = session_](const OnEvent &onEvent) { session->compact(onEvent); },
+    run<AgentEvent>([session = session_](const OnEvent &onEvent) { session->compact(onEvent); },
+        [this](const AgentEvent &event) { show(event); },
         [this](std::future<void> result) {
             try {
                 result.get();
@@ -81,20 +76,10 @@ void LiveSession::compact()
         });
 }
 
-template <class Work, class Done>
-void LiveSession::run(Work work, Done done)
+void LiveSession::show(const AgentEvent &event)
 {
-    // Whoever reports here may do so long after the turn, when nobody wants to know.
-    const OnEvent onEvent = [live = weak_from_this()](const AgentEvent &event) {
-        MainThread::later([=] {
-            const std::shared_ptr<LiveSession> self = live.lock();
-            if (!self || !self->isRunning())
-                return;
-            if (const std::optional<QString> status = self->items_.show(event, {}, {}, true))
-                self->set_status(*status);
-        });
-    };
-    turn_ = Errand([=] { return work(onEvent); }, [=, self = shared_from_this()](auto result) { done(std::move(result)); });
+    if (const std::optional<QString> status = items_.show(event, {}, {}, true))
+        set_status(*status);
 }
 
 // Whether the model answered.
@@ -111,28 +96,13 @@ bool LiveSession::finish(std::future<TurnResult> result, const QString &prompt)
         lastTurn_ = result.get();
     } catch (const Cancelled &) {
         set_unsent(prompt);
-        items_.add({.kind = LiveItem::Notice{},
-            .text = "Stopped. The turn was undone, so the conversation is as it was before this prompt.",
-            .at = QDateTime::currentDateTimeUtc()});
+        addNotice("Stopped. The turn was undone, so the conversation is as it was before this prompt.");
         return false;
     } catch (const std::exception &error) {
         return fail(error.what());
     }
     const HTTPReply &http = lastTurn_->reply.http;
     return http.isSuccess() || fail("The request failed (HTTP " + QString::number(http.status) + "). " + Text::first(http.text(), 300));
-}
-
-void LiveSession::rest()
-{
-    set_isRunning(false);
-    set_status({});
-    if (session_->revision() != revision_)
-        refresh();
-}
-
-void LiveSession::stop()
-{
-    turn_.cancel();
 }
 
 void LiveSession::rename(const QString &name, const std::function<void(const QString &)> &done)
@@ -150,21 +120,10 @@ void LiveSession::rename(const QString &name, const std::function<void(const QSt
         });
 }
 
-void LiveSession::refresh()
+LiveChat::Look LiveSession::lookAgain(qint64 known) const
 {
-    if (isRunning())
-        return;
-    errands_.start(
-        [session = session_, known = revision_] {
-            session->refresh();
-            return session->revision() == known ? std::nullopt : std::optional(Opened(session));
-        },
-        [this](std::future<std::optional<Opened>> result) {
-            const std::optional<Opened> opened = result.get();
-            if (!opened || isRunning())
-                return;
-            revision_ = opened->revision;
-            set_title(opened->title);
-            items_.replaceFirst(items_.rows().size(), opened->items);
-        });
+    return [session = session_, known]() -> std::optional<Said> {
+        session->refresh();
+        return session->revision() == known ? std::nullopt : std::optional<Said>(Opened(session));
+    };
 }

@@ -8,46 +8,47 @@
 #include "Sessions/SessionFile.h"
 
 #include <QFileInfo>
-#include <QLocale>
 #include <cstdio>
 
 static std::mutex inboxes; // whoever reports, and whoever takes out what was read
 
-ChatRecord MainChat::record() const
+QList<ChatRecord::Entry> MainChat::record(QList<ChatRecord::Entry> entries) const
 {
-    return ChatRecord{folder + "/record"};
+    try {
+        for (; !entries.isEmpty(); entries.removeFirst())
+            ChatRecord{folder + "/record"}.add({entries.first()});
+    } catch (const Failure &) {
+    }
+    return entries;
 }
 
-QString MainChat::gapNote(const QDateTime &now, const QDateTime &since)
+QList<ChatRecord::Entry> MainChat::reports() const
 {
-    const qint64 hours = since.secsTo(now) / 3600;
-    const QString elapsed = hours >= 48 ? QString::number(hours / 24) + " days" : hours < 2 ? "1 hour" : QString::number(hours) + " hours";
-    const QDateTime here = now.toLocalTime();
-    return "(It's now " + QLocale().toString(here.date(), QLocale::LongFormat) + " at " +
-        QLocale().toString(here.time(), QLocale::ShortFormat) + ", " + elapsed + " since the last message in this chat.)";
+    return inbox ? ChatRecord::read(*inbox) : QList<ChatRecord::Entry>();
 }
 
-QString MainChat::report(const ChatRecord::Entry &entry)
-{
-    const QDateTime at = entry.at.toLocalTime();
-    return "<session_report from=\"" + QString(entry.from).replace('"', '\'') + "\" at=\"" + QLocale().toString(at.date(), "d MMM yyyy") +
-        " at " + QLocale().toString(at.time(), QLocale::ShortFormat) + "\">\n" + entry.text + "\n</session_report>";
-}
-
-void MainChat::clearInbox(qsizetype count) const
+bool MainChat::clearInbox(qsizetype count) const
 {
     if (!inbox || count == 0)
-        return;
+        return true;
     const std::lock_guard lock(inboxes);
-    const QList<ChatRecord::Entry> later = ChatRecord::read(*inbox).mid(count);
+    const QList<ChatRecord::Entry> later = reports().mid(count);
+    if (later.isEmpty())
+        return QFile::remove(*inbox);
     const QString rest = *inbox + ".rest";
     QFile::remove(rest);
-    for (const ChatRecord::Entry &entry : later)
-        ChatRecord::append(entry, rest);
-    if (later.isEmpty())
-        QFile::remove(*inbox);
-    else if (ChatRecord::read(rest) == later) // else they are told once more: better than never
-        std::rename(QFile::encodeName(rest).constData(), QFile::encodeName(*inbox).constData());
+    try {
+        for (const ChatRecord::Entry &entry : later)
+            ChatRecord::append(entry, rest);
+    } catch (const Failure &) {
+        return false;
+    }
+    return std::rename(QFile::encodeName(rest).constData(), QFile::encodeName(*inbox).constData()) == 0;
+}
+
+std::optional<Compaction::Mark> MainChat::foldPoint(const SavedSession &chat)
+{
+    return Compaction::foldPoint(chat.marks, chat.contextTokens, MainChats::keep);
 }
 
 QString MainChats::folder(const Agent &agent)
@@ -70,13 +71,18 @@ std::optional<SessionInfo> MainChats::info(const Agent &agent)
     return SessionStore(folder(agent)).info(id);
 }
 
-void MainChats::report(const QString &text, const QString &from, const Agent &agent)
+void MainChats::report(const QString &text, const QString &from, const OutsideContent &read, const Agent &agent)
 {
     if (agent.file && !QFileInfo::exists(*agent.file))
-        return; // it was deleted, and its folder stays so
+        throw Failure(agent.label() + " was deleted, and its main chat with it.");
     const std::lock_guard lock(inboxes);
-    ChatRecord::append(
-        {.kind = ChatRecord::Entry::Kind::Note, .text = text, .at = QDateTime::currentDateTimeUtc(), .from = from}, inboxOf(agent));
+    ChatRecord::append({.kind = ChatRecord::Entry::Kind::Note,
+                           .text = text,
+                           .at = QDateTime::currentDateTimeUtc(),
+                           .from = from,
+                           .readOutsideContent = read.outside(),
+                           .readPrivateContent = read.privately()},
+        inboxOf(agent));
 }
 
 // What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one, under the name
@@ -154,31 +160,35 @@ static std::optional<QList<TranscriptEntry>> transcriptOf(const SavedSession &sa
 
 MainChats::CarriedOver MainChats::carriedOver(const SavedSession &saved, const Model &model)
 {
+    static const QString opening = "(This chat was with another model until now, ";
     struct Line {
         QString text;
-        bool stays;
+        enum { Stays, Goes, IsCut } whenLong;
     };
-    QList<Line> lines{{"(This chat was with another model until now, " + saved.info.model + ". You carry it on.)", true}};
+    QList<Line> lines{{opening + saved.info.model + ". You carry it on.)", Line::Stays}};
     const std::optional<QList<TranscriptEntry>> transcript = transcriptOf(saved);
     for (const TranscriptEntry &entry : transcript.value_or(QList<TranscriptEntry>())) {
-        if (const std::optional<QString> summary = Compaction::summaryIn(entry))
-            lines.append({summary->trimmed(), true});
+        if (const std::optional<QString> summary = Compaction::summaryIn(entry)) // or what an earlier change carried over
+            lines.append({summary->trimmed(), summary->trimmed().startsWith(opening) ? Line::IsCut : Line::Stays});
         else if (entry.text != Compaction::summaryReply)
-            lines.append({((entry.role == TranscriptEntry::Role::User ? "The user: " : "You: ") + entry.text).trimmed(), false});
+            lines.append({((entry.role == TranscriptEntry::Role::User ? "The user: " : "You: ") + entry.text).trimmed(), Line::Goes});
     }
 
     // Half of the new model's window, at 4 characters a token. The hosted model keeps to its window by itself.
     const qint64 most = model.isCloud() ? std::numeric_limits<qint64>::max() : 2 * model.contextWindow;
-    const auto sizeOf = [](const Line &line) { return Text::count(line.text) + 2; };
-    qint64 size = -2;
+    qint64 excess = -2 - most;
     for (const Line &line : lines)
-        size += sizeOf(line);
+        excess += Text::count(line.text) + 2;
     QStringList kept;
     for (const Line &line : lines) {
-        if (size > most && !line.stays)
-            size -= sizeOf(line);
-        else
+        const qint64 size = Text::count(line.text) + 2;
+        if (excess <= 0 || line.whenLong == Line::Stays) {
             kept.append(line.text);
+        } else {
+            if (line.whenLong == Line::IsCut && size > excess)
+                kept.append(Text::withoutFirst(line.text, excess));
+            excess -= size;
+        }
     }
     return {.text = Text::first(kept.join("\n\n"), most), .isWhole = transcript.has_value()};
 }

@@ -14,14 +14,13 @@ struct MainChat {
     std::optional<TeamSeat> seat;
     QString unreadable; // the name under which a file was kept that no chat could be read from; mostly empty
 
-    // All that was ever said here.
-    ChatRecord record() const;
-    // Takes out the first reports, which a turn has read.
-    void clearInbox(qsizetype count) const;
-
-    // What the agent reads before the user's prompt: how long the user was away, and a report.
-    static QString gapNote(const QDateTime &now, const QDateTime &since);
-    static QString report(const ChatRecord::Entry &entry);
+    // Adds to all that was ever said here. Gives what couldn't be written: the next turn tries again.
+    [[nodiscard]] QList<ChatRecord::Entry> record(QList<ChatRecord::Entry> entries) const;
+    QList<ChatRecord::Entry> reports() const;
+    // Takes out the first reports, which the chat holds by now. False when they are still there.
+    bool clearInbox(qsizetype count) const;
+    // What gives way to a summary: nothing while the chat is short, or has only one turn.
+    static std::optional<Compaction::Mark> foldPoint(const SavedSession &chat);
 };
 
 namespace MainChats {
@@ -38,8 +37,8 @@ ChatRecord record(const Agent &agent);
 // Nothing when there is none yet, or it can't be read.
 std::optional<SessionInfo> info(const Agent &agent);
 
-// Leaves a report, which the agent reads with the user's next prompt. Never fails.
-void report(const QString &text, const QString &from, const Agent &agent);
+// Leaves a report, which the agent reads with the user's next prompt; what the session has read that leaves it counts as read then.
+void report(const QString &text, const QString &from, const OutsideContent &read, const Agent &agent);
 
 // The agent's main chat, as it was left. `folder` is where it works when the agent has no folder of its own.
 std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(const Model &)> &apiKey, const ToolContext &context,

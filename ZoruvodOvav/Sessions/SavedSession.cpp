@@ -97,6 +97,9 @@ SavedSession SavedSession::read(const QString &file)
     for (const Json &step : elements(*object, "tools", [](const Json &step) { return step.is_object(); }))
         if (const std::optional<ToolStep> kept = ToolSteps::read(step))
             saved.steps.append(*kept);
+    for (const Json &entry : elements(*object, "unrecorded", [](const Json &entry) { return entry.is_object(); }))
+        if (const std::optional<ChatRecord::Entry> kept = ChatRecord::entry(JsonText::compact(entry)))
+            saved.unrecorded.append(*kept);
     for (Json &item : (*object)["history"]) // it may hold many pictures: none is copied
         saved.history.append(std::move(item));
     return saved;
@@ -130,5 +133,7 @@ QByteArray SavedSession::data() const
         object["marks"].push_back({mark.history, mark.said, mark.tokens});
     for (const ToolStep &step : steps)
         object["tools"].push_back(ToolSteps::json(step));
+    for (const ChatRecord::Entry &entry : unrecorded)
+        object["unrecorded"].push_back(ChatRecord::json(entry));
     return JsonText::pretty(object);
 }

@@ -4,6 +4,7 @@
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Providers/ToolStep.h"
+#include "Sessions/ChatRecord.h"
 #include "Sessions/Compaction.h"
 
 // What lists show of a saved chat.
@@ -20,6 +21,16 @@ struct SessionInfo {
     FIELD(QString, project) // its handle, or empty
 public:
     bool operator==(const SessionInfo &) const = default;
+};
+
+// Why the user began a session, in the words of the one that it was broken out of. What that one has read counts as read by both.
+struct Brief {
+    Q_GADGET
+    FIELD(QString, text)
+    FIELD(bool, readOutsideContent)
+    FIELD(bool, readPrivateContent)
+public:
+    bool operator==(const Brief &) const = default;
 };
 
 // A file was read, but isn't a saved session.
@@ -40,6 +51,7 @@ struct SavedSession {
     QList<std::optional<QDateTime>> times{}; // when each entry of the transcript was said
     QList<Compaction::Mark> marks{};
     QList<ToolStep> steps{};
+    QList<ChatRecord::Entry> unrecorded{}; // what a main chat's record couldn't take yet
     QList<Json> history{}; // the provider's own
     std::optional<Files::Stamp> stamp{}; // the state of the file that it was read from
 

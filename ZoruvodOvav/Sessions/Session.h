@@ -35,7 +35,7 @@ public:
         std::optional<QStringList> chain{}; // the agents that ask each other, this one last; absent: the agent alone
         std::optional<Project> project{};
         QString title{}; // empty: the first turn names it
-        std::optional<QString> brief{}; // why the user began it
+        std::optional<Brief> brief{};
         std::optional<SavedSession> saved{}; // what it carries on
         std::optional<MainChat> main{};
     };
@@ -57,7 +57,7 @@ public:
     const std::optional<Project> &project() const { return context_.project; }
     const QList<Connector> &connectors() const { return context_.connectors; }
     const QList<Skill> &availableSkills() const { return context_.skills->available; }
-    const OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
+    OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
     bool isMainChat() const { return main_.has_value(); }
     QList<TranscriptEntry> transcript() const;
     QString file() const; // where it is saved; empty when it never is
@@ -96,20 +96,15 @@ private:
 
     // What changes from turn to turn.
     struct State {
-        QString title{};
-        QDateTime created{};
-        qint64 contextTokens = 0;
-        QString instructions{};
+        SavedSession saved{}; // but for what the conversation and the context hold. Its stamp is absent before the first save
         std::shared_ptr<ProviderConversation> conversation{};
-        QList<Compaction::Mark> marks{};
-        QList<std::optional<QDateTime>> times{}; // when each entry of the conversation's transcript was said
-        QList<ToolStep> steps{};
-        std::optional<Files::Stamp> stamp{}; // of the file as this session last read or wrote it; absent: it never did
+        qsizetype told = 0; // the reports that the conversation holds and the file doesn't yet
         bool keepsOldFile = false; // what it holds couldn't be taken over whole
     };
 
     QString newInstructions(const std::optional<QString> &brief) const;
     std::shared_ptr<ProviderConversation> converse(const QString &instructions, const QList<Json> &history) const;
+    void renewKey();
     State takenOver(const SavedSession &saved, const QString &instructions) const;
     void takeUpNewer(bool isTurn);
     void inTurn(const std::function<void()> &work);
@@ -119,7 +114,7 @@ private:
     void setTitle(const QString &title);
     void noteTimes(qsizetype from, const QDateTime &first);
     SavedSession saved() const;
-    void save(const OnEvent &onEvent);
+    bool save(const OnEvent &onEvent);
     bool isGone() const; // its file, or the folder that held it, was deleted
 
     void makeRoom(const QString &reason, const OnEvent &onEvent);
@@ -130,7 +125,6 @@ private:
     void putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold);
     void refreshInstructions(const OnEvent &onEvent);
 
-    const QString apiKey_;
     const std::optional<SessionStore> store_;
     const std::optional<MainChat> main_;
     const std::shared_ptr<SessionFile> file_;
@@ -140,6 +134,7 @@ private:
     ToolContext context_;
     QStringList hookProblems_;
     bool hasStarted_ = false;
+    QString apiKey_; // only the turn uses it
 
     mutable std::mutex mutex_; // guards what follows; held only for a moment
     State state_;

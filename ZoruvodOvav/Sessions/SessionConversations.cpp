@@ -58,7 +58,7 @@ SessionConversations::SessionPointer SessionConversations::begin(
         .chain = how.chain,
         .project = project_,
         .title = how.title,
-        .brief = how.brief,
+        .brief = how.brief ? std::optional(Brief{.text = *how.brief}) : std::nullopt,
     });
 }
 
@@ -96,9 +96,10 @@ SessionConversations::SessionPointer SessionConversations::sessionOfAsks(const A
     return open_[agent.handle] = session;
 }
 
-// One turn of the other session. Whatever comes of it, what it has read counts as read by the one that asks.
+// One turn of the other session. Words go there and back, so whatever comes of it, what one has read counts as read by both.
 static QString reply(Session &session, const QString &prompt, const QString &whose, const ToolContext &context)
 {
+    session.outsideContent().mark(*context.outsideContent);
     const auto marks = qScopeGuard([&] { context.outsideContent->mark(session.outsideContent()); });
     const OnEvent onEvent = [report = context.report, handle = session.agent.handle](
                                 const AgentEvent &event) { report(AgentEvent::ofAgent(handle, event)); };

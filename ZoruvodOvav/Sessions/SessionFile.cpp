@@ -20,8 +20,8 @@ std::shared_ptr<SessionFile> SessionFile::at(const QString &path)
     return file;
 }
 
-void SessionFile::refuseInside(const QString &agent) const
+void SessionFile::refuseInside(const QString &refusal) const
 {
     if (around().contains(this))
-        throw Failure('@' + agent + " is already in this chain of asks (it's waiting for your answer), so it can't be asked.");
+        throw Failure(refusal);
 }

@@ -6,17 +6,17 @@
 #include <atomic>
 #include <memory>
 
-// What all sessions of one saved chat share, whichever window or agent they belong to: who speaks, and who writes the file.
+// What all who have one saved chat open share, whichever window or agent they belong to: who speaks, and who writes the file.
 class SessionFile {
 public:
     static std::shared_ptr<SessionFile> at(const QString &path); // one for each path
 
     // Runs a turn when those before it have ended; Stop ends the wait. Work inside a turn can't begin another one here, which
-    // would wait for itself: that fails with what the agent who asked for it, of `agent`, should know.
+    // would wait for itself: that fails with `refusal`, for the agent who asked for it.
     template <class Work>
-    auto turn(const QString &agent, Work &&work)
+    auto turn(const QString &refusal, Work &&work)
     {
-        refuseInside(agent);
+        refuseInside(refusal);
         return turns_.run([&] { return inside.with(around() << this, std::forward<Work>(work)); });
     }
 
@@ -28,7 +28,7 @@ private:
     using Entered = QList<const SessionFile *>;
     static const Bound<Entered> inside;
     static Entered around() { return inside.get() ? *inside.get() : Entered(); } // those in whose turn this work runs
-    void refuseInside(const QString &agent) const;
+    void refuseInside(const QString &refusal) const;
 
     StoppableGate turns_;
 };

@@ -2,6 +2,7 @@
 #include "Records/Skills.h"
 #include "Sessions/ActivityLog.h"
 #include "Sessions/AgentLoop.h"
+#include "Sessions/HarnessWords.h"
 #include "Sessions/Session.h"
 #include "Sessions/ToolSteps.h"
 #include "Tools/Hooks.h"
@@ -72,21 +73,20 @@ void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
         return;
     ToolContext context = context_;
     context.report = onEvent;
-    const QMap<QString, QString> facts{{"reason", reason}, {"tokens", QString::number(before.contextTokens)}};
+    const QMap<QString, QString> facts{{"reason", reason}, {"tokens", QString::number(before.saved.contextTokens)}};
     for (const QString &skill : Hooks::fire(HookEvent::Kind::SessionCompact, facts, context).skills)
         runBeforeSummary(skill, context);
     if (isMainChat())
         keepWhatLasts(context);
 
-    const std::optional<Compaction::Mark> fold =
-        isMainChat() ? Compaction::foldPoint(before.marks, before.contextTokens, MainChats::keep) : std::nullopt;
+    const std::optional<Compaction::Mark> fold = isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
     onEvent({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
     const ProviderReply summary = summarize(fold ? foldRequest : summaryRequest);
     putSummary(summary, fold);
     refreshInstructions(onEvent);
     save(onEvent);
     if (store_)
-        store_->log().add("summarized", id, {{"contextTokensBefore", before.contextTokens}, {"kept", fold.has_value()}});
+        store_->log().add("summarized", id, {{"contextTokensBefore", before.saved.contextTokens}, {"kept", fold.has_value()}});
     onEvent({AgentEvent::Notice{fold ? "The older part of this chat was folded into its summary; the latest part is as it was."
                                      : "The conversation was summarized to make room; the session carries on from the summary."}});
 }
@@ -95,13 +95,13 @@ void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
 void Session::runBeforeSummary(const QString &name, const ToolContext &context)
 {
     const std::optional<Skill> skill = context.skills->skill(name);
-    QString content;
+    QString prompt;
     try {
-        content = skill ? Skills::content(*skill) : QString();
+        prompt = skill ? HarnessWords::loadedByHook(*skill, true) : QString();
     } catch (const Failure &) {
         // Its folder is gone, and so is the skill.
     }
-    if (content.isEmpty())
+    if (prompt.isEmpty())
         return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
     context.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
     Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
@@ -109,8 +109,6 @@ void Session::runBeforeSummary(const QString &name, const ToolContext &context)
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     Rewinding pass(*conversation);
     try {
-        const QString prompt = "(A hook loaded the " + name +
-            " skill before this conversation is summarized to make room; its instructions follow.)\n" + content;
         const ProviderReply reply = AgentLoop::run({.prompt = prompt}, *conversation, context, context.report).reply;
         pass.isKept = reply.http.isSuccess() && reply.toolCalls.isEmpty();
     } catch (const Failure &) {
@@ -167,14 +165,15 @@ void Session::putSummary(const ProviderReply &summary, const std::optional<Compa
 
     const std::optional<QDateTime> now = QDateTime::currentDateTimeUtc();
     const std::lock_guard lock(mutex_);
-    const qint64 size = summary.usage.output + (isMainChat() ? baseTokens(state_.instructions) : 0);
-    const Compaction::Mark end{.history = state_.conversation->historyCount(), .said = state_.times.size(), .tokens = state_.contextTokens};
+    SavedSession &chat = state_.saved;
+    const qint64 size = summary.usage.output + (isMainChat() ? baseTokens(chat.instructions) : 0);
+    const Compaction::Mark end{.history = state_.conversation->historyCount(), .said = chat.times.size(), .tokens = chat.contextTokens};
     const Compaction::Mark point = fold.value_or(end);
     state_.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
-    state_.times = QList{now, now} + state_.times.mid(point.said);
-    state_.steps = fold ? ToolSteps::kept(state_.steps, point.said, 2) : QList<ToolStep>();
-    state_.marks = fold ? Compaction::marks(state_.marks, point, size) : QList<Compaction::Mark>();
-    state_.contextTokens = size + std::max<qint64>(state_.contextTokens - point.tokens, 0);
+    chat.times = QList{now, now} + chat.times.mid(point.said);
+    chat.steps = fold ? ToolSteps::kept(chat.steps, point.said, 2) : QList<ToolStep>();
+    chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
+    chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
 }
 
 void Session::refreshInstructions(const OnEvent &onEvent)
@@ -185,7 +184,7 @@ void Session::refreshInstructions(const OnEvent &onEvent)
         const QString instructions = newInstructions({});
         const std::shared_ptr<ProviderConversation> conversation = converse(instructions, state().conversation->history());
         const std::lock_guard lock(mutex_);
-        state_.instructions = instructions;
+        state_.saved.instructions = instructions;
         state_.conversation = conversation;
     } catch (const Failure &failure) {
         onEvent({AgentEvent::Notice{"The chat's instructions couldn't be written again: " + failure.message()}});

@@ -4,6 +4,7 @@
 #include "Sessions/AgentLoop.h"
 #include "Sessions/ChatRecord.h"
 #include "Sessions/ChatSteps.h"
+#include "Sessions/HarnessWords.h"
 #include "Sessions/Session.h"
 #include "Tools/Hooks.h"
 
@@ -45,7 +46,9 @@ struct Trail {
         return [trail = *this, said, onEvent](const AgentEvent &event) {
             if (const auto *reached = std::get_if<AgentEvent::Said>(&event.what))
                 return trail.steps->reach(reached->count - said - 1);
-            if (const auto *result = std::get_if<AgentEvent::ToolResult>(&event.what)) {
+            if (const auto *begins = std::get_if<AgentEvent::Begins>(&event.what)) {
+                trail.steps->begin(begins->isAnew);
+            } else if (const auto *result = std::get_if<AgentEvent::ToolResult>(&event.what)) {
                 trail.add(*result);
             } else if (const auto *status = std::get_if<AgentEvent::Status>(&event.what)) {
                 if (status->line.contains("trying again in"))
@@ -85,6 +88,7 @@ private:
     void record(const ProviderReply &reply, const Usage &usage);
     QList<ToolStep> steps() const;
     void recordInMainChat(const QString &reply);
+    void clearInbox(bool isSaved);
     void makeRoom() const;
 
     Session &session_;
@@ -203,21 +207,22 @@ QString Session::Turn::message()
     if (prompt_.skill)
         loadForUser(*prompt_.skill);
     if (prompt_.command)
-        preamble_.append("(The user ran /" + prompt_.command->name + "; its instructions follow.)\n<skill_content name=\"" +
-            prompt_.command->name + "\">\n" + prompt_.command->instructions + "\n</skill_content>");
+        preamble_.append(HarnessWords::ranByUser(prompt_.command->name, prompt_.command->instructions));
     return (preamble_ + QStringList{prompt_.text}).join("\n\n").trimmed();
 }
 
 // How long the user was away, and what the agent's other sessions left for it.
 void Session::Turn::addNews()
 {
-    const auto last = std::find_if(before_.times.rbegin(), before_.times.rend(), [](const auto &time) { return time.has_value(); });
-    if (last != before_.times.rend() && (*last)->secsTo(at_) >= MainChats::gap.count())
-        preamble_.append(MainChat::gapNote(at_, **last));
-    if (session_.main_->inbox)
-        reports_ = ChatRecord::read(*session_.main_->inbox);
-    for (const ChatRecord::Entry &report : reports_)
-        preamble_.append(MainChat::report(report));
+    const QList<std::optional<QDateTime>> &times = before_.saved.times;
+    const auto last = std::find_if(times.rbegin(), times.rend(), [](const auto &time) { return time.has_value(); });
+    if (last != times.rend() && (*last)->secsTo(at_) >= MainChats::gap.count())
+        preamble_.append(HarnessWords::timePassed(at_, **last));
+    reports_ = session_.main_->reports().mid(before_.told);
+    for (const ChatRecord::Entry &report : reports_) {
+        preamble_.append(HarnessWords::report(report));
+        session_.outsideContent().mark(report.readOutsideContent, report.readPrivateContent);
+    }
 }
 
 void Session::Turn::loadForHook(const QString &name)
@@ -227,7 +232,7 @@ void Session::Turn::loadForHook(const QString &name)
         return notice("A hook names a skill the harness doesn't have: " + name + '.');
     if (!session_.context_.skills->load(name))
         return;
-    preamble_.append("(A hook loaded the " + name + " skill; its instructions follow.)\n" + Skills::content(*skill));
+    preamble_.append(HarnessWords::loadedByHook(*skill));
     noteLoad(*skill, "Loaded by a hook", "hook");
 }
 
@@ -236,11 +241,10 @@ void Session::Turn::loadForUser(const QString &name)
     const std::optional<Skill> skill = session_.context_.skills->skill(name);
     if (!skill)
         throw Failure("There's no skill named " + name + ". /skills lists them.");
-    const QString ran = "(The user ran /" + name + "; its instructions ";
-    if (!session_.context_.skills->load(name))
-        return preamble_.append(ran + "were loaded earlier.)");
-    preamble_.append(ran + "follow.)\n" + Skills::content(*skill));
-    noteLoad(*skill, skill->allowRules.isEmpty() ? "Loaded" : "Loaded, allows " + skill->allowRules.join(", "), "user");
+    const bool isNew = session_.context_.skills->load(name);
+    preamble_.append(HarnessWords::ranByUser(*skill, isNew));
+    if (isNew)
+        noteLoad(*skill, skill->allowRules.isEmpty() ? "Loaded" : "Loaded, allows " + skill->allowRules.join(", "), "user");
 }
 
 void Session::Turn::noteLoad(const Skill &skill, const QString &summary, const QString &by)
@@ -265,19 +269,19 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     session_.noteTimes(said_, at_);
     {
         const std::lock_guard lock(session_.mutex_);
-        State &state = session_.state_;
-        state.steps += steps();
-        state.contextTokens = reply.usage.input + reply.usage.output;
-        if (state.title.isEmpty())
-            state.title = Session::title(shownPrompt());
+        SavedSession &chat = session_.state_.saved;
+        chat.steps += steps();
+        chat.contextTokens = reply.contextTokens();
+        if (chat.info.title.isEmpty())
+            chat.info.title = Session::title(shownPrompt());
         if (session_.isMainChat())
-            state.marks.append({.history = history_, .said = said_, .tokens = before_.contextTokens});
+            chat.marks.append({.history = history_, .said = said_, .tokens = before_.saved.contextTokens});
     }
     if (session_.isMainChat())
         recordInMainChat(reply.text);
-    session_.save(onEvent_);
+    const bool isSaved = session_.save(onEvent_);
     if (session_.isMainChat())
-        session_.main_->clearInbox(reports_.size()); // not before the chat holds them on disk
+        clearInbox(isSaved);
     trail_.write("finished",
         {{"input", usage.input}, {"cachedInput", usage.cachedInput}, {"output", usage.output}, {"contextTokens", session_.contextTokens()},
             {"seconds", std::chrono::duration_cast<std::chrono::seconds>(BootClock::now() - begun_).count()}});
@@ -305,12 +309,28 @@ void Session::Turn::recordInMainChat(const QString &reply)
     if (session_.isGone())
         return;
     using Kind = ChatRecord::Entry::Kind;
-    QList<ChatRecord::Entry> entries = reports_;
+    QList<ChatRecord::Entry> entries = before_.saved.unrecorded + reports_;
     entries.append({.kind = Kind::Prompt, .text = shownPrompt(), .at = at_});
     for (const auto &[entry, after] : trail_.steps->placed())
         entries.append(entry);
-    entries.append({.kind = Kind::Reply, .text = reply, .at = QDateTime::currentDateTimeUtc()});
-    session_.main_->record().add(entries);
+    const OutsideContent &read = session_.outsideContent();
+    entries.append({.kind = Kind::Reply,
+        .text = reply,
+        .at = QDateTime::currentDateTimeUtc(),
+        .readOutsideContent = read.outside(),
+        .readPrivateContent = read.privately()});
+    const QList<ChatRecord::Entry> unrecorded = session_.main_->record(entries);
+    const std::lock_guard lock(session_.mutex_);
+    session_.state_.saved.unrecorded = unrecorded;
+}
+
+// Not before the chat holds the reports on the disk. Until then the conversation alone knows that they were told.
+void Session::Turn::clearInbox(bool isSaved)
+{
+    const qsizetype told = before_.told + reports_.size();
+    const bool isCleared = isSaved && session_.main_->clearInbox(told);
+    const std::lock_guard lock(session_.mutex_);
+    session_.state_.told = isCleared ? 0 : told;
 }
 
 void Session::Turn::makeRoom() const

@@ -38,6 +38,11 @@ struct AgentEvent {
         double seconds = 0; // for the user's approval
         bool operator==(const Waited &) const = default;
     };
+    // The model begins to answer a request. `isAnew`: what it had said to the same request counts no more.
+    struct Begins {
+        bool isAnew = false;
+        bool operator==(const Begins &) const = default;
+    };
     struct Said {
         qint64 count = 0; // the entries that the transcript now holds
         bool operator==(const Said &) const = default;
@@ -58,7 +63,7 @@ struct AgentEvent {
         bool operator==(const Drone &other) const { return number == other.number && *event == *other.event; }
     };
 
-    std::variant<Text, Thinking, ToolCall, ToolResult, Status, Waited, Said, Notice, Agent, Drone> what;
+    std::variant<Text, Thinking, ToolCall, ToolResult, Status, Waited, Begins, Said, Notice, Agent, Drone> what;
 
     static AgentEvent ofAgent(const QString &handle, AgentEvent event)
     {

@@ -33,6 +33,7 @@ struct ToolContext {
     int threadDepth = 0; // 0 for a session that the user began
     std::shared_ptr<AgentConversations> conversations;
     QString session;
+    bool isMainChat = false; // the one that the agent carries on with the user
     std::optional<Model> model;
     std::shared_ptr<FileVersions> versions;
     QList<Hook> hooks;

@@ -1,0 +1,47 @@
+#include "Sessions/LiveChat.h"
+
+LiveChat::LiveChat(const Said &said, const LiveItems &before) : revision_(said.revision)
+{
+    title_ = said.title;
+    unsent_ = said.unsent;
+    items_.carryOn(before);
+    items_.replaceFirst(before.rows().size(), said.items);
+}
+
+void LiveChat::begin(LiveItem message)
+{
+    set_isRunning(true);
+    set_failure({});
+    set_unsent({});
+    since_ = items_.rows().size();
+    message.at = QDateTime::currentDateTimeUtc();
+    items_.add(message);
+}
+
+void LiveChat::addNotice(const QString &text)
+{
+    items_.add({.kind = LiveItem::Notice{}, .text = text, .at = QDateTime::currentDateTimeUtc()});
+}
+
+void LiveChat::rest()
+{
+    set_isRunning(false);
+    set_speaking({});
+    set_status({});
+    if (revision() != revision_)
+        refresh();
+}
+
+void LiveChat::refresh()
+{
+    if (isRunning())
+        return;
+    errands_.start(lookAgain(revision_), [this](std::future<std::optional<Said>> result) {
+        const std::optional<Said> said = result.get();
+        if (!said || isRunning())
+            return;
+        revision_ = said->revision;
+        set_title(said->title);
+        items_.replaceFirst(items_.rows().size(), said->items);
+    });
+}
