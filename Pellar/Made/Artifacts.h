@@ -23,6 +23,9 @@ public:
     // Undefined when there is none.
     Q_INVOKABLE QVariant item(const QString &id) const;
 
+    // Those whose steps make things.
+    static const QSet<QString> &tools();
+
     // These are of the current workspace. They read files: never on the main thread.
     static QList<Artifact> gather();
     using Placed = std::pair<Creation, QString>; // with the name of its project, or an empty one

@@ -20,6 +20,7 @@ void ProjectThreads::refresh()
 
 void ProjectThreads::choose(const QString &project)
 {
+    ++choices_;
     if (chosen() == project)
         return;
     set_chosen(project);
@@ -27,10 +28,26 @@ void ProjectThreads::choose(const QString &project)
     settle();
 }
 
+void ProjectThreads::show(const QString &project, const std::function<void()> &then)
+{
+    const auto turn = [this, project, then] {
+        choose(project);
+        then();
+    };
+    if (projects()->project(project))
+        return turn();
+    projects()->refresh([this, here = QPointer(this), project, turn, choices = choices_] {
+        if (here && choices == choices_ && projects()->project(project))
+            turn();
+    });
+}
+
 // Follows the record of the chosen project, and opens its main chat.
 void ProjectThreads::settle()
 {
     const std::optional<Project> project = projects()->project(chosen());
+    if (!project)
+        set_chosen({});
     ChatTabs *tabs = project ? tabsOf(*project) : nullptr;
     if (project && !projects()->leaving().contains(chosen()))
         tabs->openMain(ProjectsChat{.project = *project, .id = "main"});

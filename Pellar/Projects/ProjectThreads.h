@@ -30,6 +30,10 @@ public:
     Q_INVOKABLE void refresh();
     Q_INVOKABLE void choose(const QString &project); // an empty handle: none
     Q_INVOKABLE void toggle(const QString &project) { choose(chosen() == project ? QString() : project); }
+    // Chooses a project at once when it is known, else when the roster was read anew. Then `then` is called. Nothing happens when there is
+    // no such project, or when the user has chosen another meanwhile.
+    void show(
+        const QString &project, const std::function<void()> &then = [] {});
 
     // What follows concerns the chosen project.
     Q_INVOKABLE void newThread(); // with its lead, or its first agent
@@ -51,5 +55,6 @@ private:
     const std::shared_ptr<AgentRoster> agents_;
     std::map<QString, std::unique_ptr<ChatTabs>> tabs_; // by the project's handle
     ChatTabs *shown_ = nullptr; // the chosen project's
+    int choices_ = 0; // how often one was chosen
     Rows<AgentChat, &AgentChat::id> groupChats_;
 };

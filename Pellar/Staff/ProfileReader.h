@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Platform/Errands.h"
+#include "Platform/Observed.h"
+#include "Records/Agent.h"
+#include "Records/Person.h"
+#include "Records/Project.h"
+#include "Records/Team.h"
+#include "Records/Workspace.h"
+
+#include <QtQml/qqmlregistration.h>
+
+// Reads for a page what belongs to one agent, person, team or project. Views make it for their own:
+//   ProfileSide { id: side; whose: page.agent; workspace: Surroundings.boundWorkspace }
+// Going to another one empties it at once.
+class ProfileReader : public QObject {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(QVariant whose READ whose WRITE setWhose NOTIFY whoseChanged)
+    Q_PROPERTY(QVariant workspace MEMBER workspace_ WRITE setWorkspace) // undefined: the one on screen
+    OBSERVED(bool, isRead)
+
+public:
+    using Whose = std::variant<std::monostate, Agent, Person, Team, Project>;
+    using QObject::QObject;
+
+    QVariant whose() const;
+    void setWhose(const QVariant &whose);
+    void setWorkspace(const QVariant &workspace);
+    Q_SIGNAL void whoseChanged();
+    Q_INVOKABLE void refresh();
+
+protected:
+    // What is given runs in the workspace, away from the main thread, and gives what shows that it has read.
+    using Show = std::function<void()>;
+    virtual std::function<Show()> reading(const Whose &whose) = 0;
+    virtual void clear() = 0;
+
+private:
+    Whose whose_;
+    QVariant workspace_;
+    Errand reading_; // the latest; earlier ones are let go
+};

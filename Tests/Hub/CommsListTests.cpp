@@ -1,0 +1,43 @@
+#include "Hub/CommsList.h"
+#include "Sessions/Sessions.h"
+
+#include <QTest>
+
+class CommsListTest : public Sessions {
+protected:
+    void refresh()
+    {
+        const QDateTime before = list.now();
+        QTest::qWait(5);
+        list.refresh();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.now() > before; }));
+    }
+    const CommsContact &first() { return list.rows()->rows().first(); }
+
+    ChatSeen seen;
+    CommsList list{place, seen};
+};
+
+TEST_F(CommsListTest, MarksAChatWithSomethingNewUntilItIsLookedAt)
+{
+    refresh();
+    ASSERT_EQ(list.rows()->rowCount(), 1);
+    EXPECT_EQ(first().said, "");
+    EXPECT_FALSE(first().isWaiting);
+
+    QTest::qWait(1100); // files know the time to the second
+    awaited([&] { mainChat()->send("Hello\nthere", {}, {}, ignore); });
+    refresh();
+    EXPECT_TRUE(first().said.size() > 10 && !first().said.startsWith("You: ")) << first().said.toStdString();
+    EXPECT_TRUE(first().isWaiting);
+    seen.watch("main/ada", place, true);
+    refresh();
+    EXPECT_FALSE(first().isWaiting);
+    seen.watch("main/ada", place, false);
+    seen.look("main/ada", place);
+    EXPECT_FALSE(first().isWaiting); // at once
+    list.set_filter(CommsList::Active);
+    EXPECT_EQ(list.rows()->rowCount(), 1);
+    list.set_now(list.now().addSecs(3700));
+    EXPECT_EQ(list.rows()->rowCount(), 0);
+}

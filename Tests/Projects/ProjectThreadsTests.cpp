@@ -1,0 +1,77 @@
+#include "Asked.h"
+#include "Projects/ProjectLists.h"
+#include "Projects/ProjectThreads.h"
+#include "Records/ProjectMembership.h"
+#include "Sessions/Sessions.h"
+
+#include <QDir>
+
+class ProjectThreadsTest : public Sessions {
+protected:
+    ProjectThreadsTest()
+    {
+        within([] { People::create({.name = "Cleo", .handle = "cleo"}, People::folder()); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return projects->isRead(); }));
+    }
+    static bool rests(const Conversation *chat)
+    {
+        return QTest::qWaitFor([&] { return !chat->isBusy(); }, 20000);
+    }
+    Project add(const QString &name)
+    {
+        return Asked([&](Outcome *outcome) { projects->add(name, "", "", outcome); }).result.value<Project>();
+    }
+
+    ProjectThreads threads{place};
+    ProjectRoster *projects = threads.projects();
+};
+
+TEST_F(ProjectThreadsTest, PutsPeopleOnAProjectWithTheirParts)
+{
+    EXPECT_EQ(add("Café site").handle, "cafe-site");
+    EXPECT_EQ(add("Café site").handle, "cafe-site-2");
+    const Asked joining([&](Outcome *outcome) {
+        projects->addMembers({"cleo", "ada", "nobody"}, {{"ada", "writes\nall"}}, "cafe-site", outcome);
+    });
+    EXPECT_EQ(joining.trouble, "There's no agent or person called @nobody."); // those before are on it
+    const Project project = *projects->project("cafe-site");
+    EXPECT_EQ(project.lead, "ada");
+    EXPECT_EQ(project.member("ada")->part, "writes all");
+
+    Personnel personnel(place);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead() && personnel.people()->isRead(); }));
+    ProjectMemberList members;
+    members.setPersonnel(&personnel);
+    members.setProject(*projects->project("cafe-site-2"));
+    members.set_wanted("cl EO");
+    ASSERT_EQ(members.candidates()->rowCount(), 1);
+    EXPECT_EQ(members.candidates()->rows().first().name, "Cleo");
+    members.setProject(project);
+    EXPECT_EQ(members.candidates()->rowCount(), 0);
+    EXPECT_EQ(members.rows()->rows().first().handle, "ada");
+}
+
+TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
+{
+    const Project project = add("Site");
+    const Agent own = within([&] {
+        Agents::create({.name = "Own", .handle = "own", .brain = Local::placeholder()}, Agents::folder());
+        return Projects::chain("own", project, Agents::folder());
+    });
+    const Asked warning([&](Outcome *outcome) { projects->findRemovalWarning(project, outcome); });
+    EXPECT_TRUE(warning.result.toString().endsWith(" Also removed: 1 agent of its own.")) << warning.result.toString().toStdString();
+
+    threads.choose("site");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return threads.canBegin(); }));
+    threads.newThread();
+    Conversation *thread = threads.tabs()->shown();
+    thread->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return thread->live() && thread->live()->isRunning(); }));
+    const Asked removal([&](Outcome *outcome) { projects->remove(*projects->project("site"), outcome); });
+    EXPECT_EQ(removal.trouble, "");
+    EXPECT_EQ(threads.chosen(), "");
+    QTest::qWait(300);
+    EXPECT_FALSE(QDir(project.ownFolder()).exists());
+    EXPECT_FALSE(QDir(workspace.filePath("agents/own")).exists());
+    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+}
