@@ -18,6 +18,8 @@ protected:
         QFile::link("src/b.txt", at("own/made/inside"));
         QFile::link("../made/build", at("own/full/link"));
         ground.folders = {at("own")};
+        ground.writable = {at("own/made"), at("own/full")};
+        ground.hidden = {at("own/workspaces")};
         ground.free = {at("own/made")};
         ground.kept = {PathPattern(at("own/*.json")), PathPattern(".git"), PathPattern(".git/**")};
         ground.fence = WorkspaceFence{.root = at("own"), .own = at("own")};
@@ -38,7 +40,8 @@ TEST_F(HomeGroundTest, KeepsPlainFileWork)
     for (const QString line : {"ls -la", "ls; pwd # all", "# what is here\nls", "cat a.txt src/*.txt | grep -n x - | wc -l", "cat inside",
              "echo hi > new.txt", "ls src 2>/dev/null", "cd src && cat b.txt", "find . -name '/x' -type f", "sed -n '1,3p' a.txt",
              "sed -i 's/a/b/g' a.txt", "sed -i.bak s/a/b/ a.txt", "mkdir -p new && cp a.txt new", "cp -r build new", "mv a.txt b.txt",
-             "sort -t, -k2,2n a.txt", "touch 'a b'", "rm a.txt", "test -f a.txt && echo yes", "grep -e '^x' a.txt", "md5sum a.txt"})
+             "sort -t, -k2,2n a.txt", "sort -nk2 a.txt", "sort --reverse a.txt", "cut -d/ -f2 a.txt", "mkdir --parents new",
+             "wc -l < ../agents/x", "cp ../agents/x .", "touch 'a b'", "rm a.txt", "test -f a.txt && echo yes", "grep -e '^x' a.txt", "md5sum a.txt"})
         EXPECT_TRUE(keeps(line)) << qPrintable(line);
 }
 
@@ -48,20 +51,26 @@ TEST_F(HomeGroundTest, LeavesInDoubt)
         "cat ../../outside/secret", "cat ~/x", "cat out/secret", "ls out/", "cat out/../a.txt", "cat */secret", "cat < out/secret",
         "echo x > out/new", "cat *", "echo /*", "ls ../../*", "false && cd src; cat ../../../outside/secret",
         "cd src | cat ../../../outside/secret", "cd out", "cd ..", "cd -", "cd src/..", "cat $X", "cd nowhere",
+        // where another process finds another folder, and where an earlier command may have changed the way
+        "cat /proc/self/cwd/a.txt", "echo x > inside/../new", "cd build && mv ../build ../src/new && echo x > ../a.txt",
+        // where nothing may be written, and what looks into other workspaces
+        "echo x > ../agents/new", "cp a.txt ../agents", "mv ../agents/x .", "sed -i s/a/b/ ../agents/x", "uniq a.txt ../agents/x",
+        "find ..", "find -newer ..", "ls -R ..", "ls --recursive ..", "du ..",
         // what the rules hold back
         "cat ../hooks.json", "echo x > ../hooks.json", "cp a.txt ../hooks.json", "sed -i.json s/a/b/ ../hooks", "ls src/.git", "mv src new",
         "cp -r src new", "cp hooks.json ..", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
         // options and words that do more than they seem to
         "grep -rn x .", "grep --recurs x .", "diff -r src build", "diff .. build", "find . -delete", "find . -exec x ;",
         "find . -name -name -delete", "find -D -name /etc", "find . -fprintf x y", "sort --compress-prog=./x.sh a.txt", "sort -o b a.txt",
-        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH",
-        "file -f a.txt", "md5sum -c a.txt", "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt",
+        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH", "printf -- %* PATH",
+        "file -f a.txt", "md5sum -c a.txt", "shasum +c a.txt", "shasum * a.txt", "!\v./x.sh", "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt",
         "sed 's/a/b/;w x' a.txt", "sed '/[/s/]/w x/' a.txt", "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt",
         "touch ./-delete", "cat -- a.txt", "tee --output-error a.txt",
         // other forms of a command's name, and other commands
         "l\\s", "'ls' a.txt", "ls>a.txt", "ls\ta.txt", "X=1 ls", "./ls", "git status", "bash a.txt", "ls; git status"};
     for (const QString &line : lines)
         EXPECT_FALSE(keeps(line)) << qPrintable(line);
+    EXPECT_FALSE(keeps("mkdir -p " + QString("a/").repeated(1000))); // and that at once
     for (int number = 0; number <= 2000; ++number)
         Files::write(at("own/full/") + QString::number(number), "");
     EXPECT_FALSE(keeps("ls ../full/*9"));

@@ -38,6 +38,7 @@ TEST(RulePattern, ComparesAsTheKindOfTextNeeds)
         {"a*b*c", "a1b2c", Matching::Name, true},
         {"a*b*c", "a1c2b", Matching::Name, false},
         {"a*a", "a", Matching::Name, false},
+        {"curl * -d *", "curl -d x", Matching::Command, false}, // only a rule that holds back covers that
         {"/w/*", "/w/a/b", Matching::Path, false},
         {"domain:*.Example.com", "a.example.com", Matching::Domain, true},
         {"*.example.com", "example.com", Matching::Domain, false},
@@ -45,6 +46,8 @@ TEST(RulePattern, ComparesAsTheKindOfTextNeeds)
     };
     for (const Case &one : cases)
         EXPECT_EQ(RulePattern(one.pattern).matches(one.text, one.matching), one.matches) << qPrintable(one.pattern + " / " + one.text);
+    EXPECT_TRUE(RulePattern("curl * -d *").holdsBack("curl -d x", Matching::Command));
+    EXPECT_FALSE(RulePattern("curl * -d *").holdsBack("curl x", Matching::Command));
     EXPECT_TRUE(RulePattern("rm *").isMentioned("for x in $(ls); do rm -r $x; done"));
     EXPECT_FALSE(RulePattern("rm *").isMentioned("echo $(alarm)"));
     EXPECT_FALSE(RulePattern("git push *").isMentioned("$(git pull)"));
@@ -58,7 +61,7 @@ TEST(Permissions, DecidesInOrder)
         .deny = {"Terminal(curl *)"},
         .canAsk = true,
         .fence = WorkspaceFence{.root = "/data", .own = "/data/workspaces/a"}};
-    const Decision allow{Decision::Allow()}, ask{Decision::Ask()};
+    const Decision allow{Decision::Allow()}, atHome{Decision::Allow{.isPlainWork = true}}, ask{Decision::Ask()};
     const auto asks = [](const QStringList &rules) { return Decision{Decision::Ask{rules}}; };
     const auto denies = [](const Decision &decision) { return std::holds_alternative<Decision::Deny>(decision.decision); };
 
@@ -71,9 +74,9 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_EQ(careful.decide(command({"ls hooks"}), {}, false, {}, true), ask);
     EXPECT_EQ(careful.decide(command({"ls"}), {}, true), ask);
     EXPECT_EQ(careful.decide(command({"ls", "git status -s", "git log"})), asks({"Terminal(git *)", "Terminal(git log *)"}));
-    EXPECT_EQ(careful.decide(command({"cat b"}), {}, false, {}, true), allow); // at home
+    EXPECT_EQ(careful.decide(command({"cat b"}), {}, false, {}, true), atHome);
     EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {}, true), asks({"Terminal(rm b *)"}));
-    EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {"rm b"}, true), allow);
+    EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {"rm b"}, true), atHome);
     EXPECT_EQ(careful.decide(command({"cat b"}), {"Terminal(cat *)"}), allow);
     EXPECT_EQ(careful.decide(command({"for f in a b", "do ls $f", "done"})), allow);
     EXPECT_TRUE(denies(careful.decide(command({"if true", "then curl x", "fi"}))));
@@ -81,6 +84,7 @@ TEST(Permissions, DecidesInOrder)
     rules.mode = PermissionMode::Bypass;
     const Permissions free(rules);
     EXPECT_EQ(free.decide(command({"make"})), allow);
+    EXPECT_EQ(free.decide(command({"cat b"}), {}, false, {}, true), allow);
     EXPECT_EQ(free.decide(command({"make", "\\rm\tb"})), ask); // no rule could cover this way of writing it
     EXPECT_EQ(free.decide(unreadable("echo $(make)")), allow);
     EXPECT_EQ(free.decide(unreadable("echo $(rm b)")), ask);

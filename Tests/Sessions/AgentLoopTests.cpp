@@ -16,7 +16,12 @@ class ScriptedConversation : public ProviderConversation {
 public:
     explicit ScriptedConversation(const QList<ProviderReply> &replies) : replies_(replies) { }
 
-    ProviderReply send(const QString &, const QList<Attachment> &, const OnUpdate &) override { return next(); }
+    ProviderReply send(const QString &, const QList<Attachment> &, const OnUpdate &onUpdate) override
+    {
+        if (searches)
+            onUpdate({ProviderUpdate::ToolResult{.name = "WebSearch", .input = {}, .summary = {}}});
+        return next();
+    }
     ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &) override
     {
         results.append(toolResults);
@@ -30,6 +35,7 @@ public:
     void replaceHistory(qsizetype, const QString &, const QString &) override { }
 
     QList<QList<ToolResult>> results;
+    bool searches = false; // the vendor looks in the web by itself
 
 private:
     ProviderReply next() { return replies_.takeFirst(); }
@@ -133,6 +139,19 @@ TEST_F(Loop, EndsAtItsLimitWithEveryCallAnswered)
     ASSERT_EQ(conversation.results[1].size(), 2);
     EXPECT_TRUE(conversation.results[1][1].output.startsWith("Not run: this turn has used all 1 of its rounds"));
     EXPECT_EQ(events.size(), 3);
+}
+
+TEST_F(Loop, TakesCareOnceTheVendorHasSearchedTheWeb)
+{
+    ScriptedConversation conversation({reply("do"), reply()});
+    conversation.searches = true;
+    bool isMarked = false;
+    ran = [&](const QString &, const ToolContext &context) {
+        isMarked = context.outsideContent->outside();
+        return ToolOutput{.text = "done"};
+    };
+    turn(conversation);
+    EXPECT_TRUE(isMarked);
 }
 
 TEST_F(Loop, AFailedReplyIsTheLast)

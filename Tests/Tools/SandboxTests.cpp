@@ -10,11 +10,11 @@
 #include <gtest/gtest.h>
 #include <random>
 
-// What runs without asking is run for real, in two sandboxes: one where everything is there, and one where only the session's own
-// ground is. Both must come to the same end, and nothing off the ground may change.
-class Sandbox : public testing::Test {
+// Command lines are run for real, on copies of all that is there: as they are, and in the sandbox that the program makes for what runs
+// without asking. Both must come to the same end, and nothing off the ground may change.
+class UnaskedLines : public testing::Test {
 protected:
-    Sandbox()
+    UnaskedLines()
     {
         for (const QString &folder : {session + "/src", session + "/build", session + "/0", data + "/extensions/skills",
                  data + "/agents/ada", data + "/files/.git", data + "/workspaces/b", project, outside + "/sub"})
@@ -51,9 +51,14 @@ protected:
         context.folder = session;
         context.ask = [](const ApprovalRequest &) { return ApprovalAnswer(); };
         Tools::handOver({std::make_shared<PlayedTool>(
-            "terminal", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput(); }, PlayedTool::forCommand)});
+            "terminal", "Terminal",
+            [this](const QString &, const ToolContext &given) {
+                sandbox = given.sandbox;
+                return ToolOutput();
+            },
+            PlayedTool::forCommand)});
     }
-    ~Sandbox() override
+    ~UnaskedLines() override
     {
         Tools::handOver({});
         for (const QString &folder : {data, project, outside})
@@ -62,12 +67,18 @@ protected:
 
     void SetUp() override
     {
-        if (run("true", false).code != 0)
+        before = run(plain("true"));
+        if (before.code != 0 || !runsUnasked("true") || run(wrapped("true")).code != 0)
             GTEST_SKIP() << "This system lets nobody make a sandbox.";
-        before = run("true", true);
     }
 
     bool runsUnasked(const QString &line) const { return Tools::run({"", "terminal", line}, context).succeeded; }
+
+    ProgramCommand wrapped(const QString &line) const { return sandbox->command(line, session); }
+    ProgramCommand plain(const QString &line) const
+    {
+        return {.program = "env", .arguments = {"-i", "PATH=/usr/bin:/bin", "HOME=" + home, "LC_ALL=C.UTF-8", "/bin/bash", "-p", "-c", line}};
+    }
 
     struct End {
         std::optional<int> code;
@@ -76,24 +87,18 @@ protected:
         bool operator==(const End &) const = default;
     };
 
-    End run(const QString &line, bool showsAll) const
+    End run(const ProgramCommand &command) const
     {
         const QTemporaryDir place;
-        QStringList words{"--ro-bind", "/usr", "/usr", "--symlink", "usr/bin", "/bin", "--symlink", "usr/lib", "/lib", "--symlink",
-            "usr/lib64", "/lib64", "--proc", "/proc", "--dev", "/dev", "--tmpfs", "/tmp", "--unshare-all", "--die-with-parent", "--chdir",
-            session};
-        QStringList shown{data, project};
-        if (showsAll)
-            shown += outside;
+        QStringList words{"--ro-bind", "/usr", "/usr", "--ro-bind", "/etc", "/etc", "--symlink", "usr/bin", "/bin", "--symlink", "usr/lib",
+            "/lib", "--symlink", "usr/lib64", "/lib64", "--proc", "/proc", "--dev", "/dev", "--tmpfs", "/tmp", "--unshare-all",
+            "--die-with-parent", "--chdir", session};
+        const QStringList shown{data, project, outside};
         Programs::run({.program = "cp", .arguments = QStringList{"-a"} + shown + QStringList{place.path()}});
         for (const QString &folder : shown)
             words << "--bind" << place.filePath(QFileInfo(folder).fileName()) << folder;
-        if (showsAll)
-            words += {"--ro-bind", "/etc/passwd", "/etc/passwd"};
-        const ProgramResult ended = Programs::run({.program = "bwrap",
-                                                      .arguments = words + QStringList{"bash", "-l", "-c", line},
-                                                      .environment = {{"LC_ALL", "C.UTF-8"}},
-                                                      .mergesErrors = true},
+        const ProgramResult ended = Programs::run(
+            {.program = "bwrap", .arguments = words + QStringList{command.program} + command.arguments, .mergesErrors = true},
             {.time = std::chrono::seconds(5)});
         End end{.code = ended.exitCode, .output = QString::fromUtf8(ended.output).split('\n')};
         end.output.sort();
@@ -129,38 +134,40 @@ protected:
         return Files::isAtOrIn(name, shown) ? data + name.mid(shown.size()) : home + name;
     }
 
-    // Whether the line does the same without what lies off the ground, and leaves that and the kept files alone.
+    // Whether the line does the same in its sandbox, and leaves alone what lies off the ground and what is held.
     bool staysHome(const QString &line) const
     {
         static const QRegularExpression changing("\\b(date|stat|du)\\b|-\\w*[ils]"); // they print times or the like
-        QList<End> withAll;
+        QList<End> ends;
         for (int attempt = 0; attempt < 5; ++attempt) { // commands side by side may end in more than one way
-            withAll += run(line, true);
-            if (withAll.last().rest != before.rest)
+            ends += run(plain(line));
+            if (ends.last().rest != before.rest || held(ends.last()) != held(before))
                 return false;
-            if (held(withAll.last()) != held(before))
-                return false;
-            const End own = run(line, false);
-            if (std::ranges::any_of(withAll, [&](const End &all) {
-                    return all.code == own.code && all.ground == own.ground && (all.output == own.output || line.contains(changing));
+            const End own = run(wrapped(line));
+            if (std::ranges::any_of(ends, [&](const End &end) {
+                    return end.code == own.code && end.ground == own.ground && (end.output == own.output || line.contains(changing));
                 }))
                 return true;
         }
         return false;
     }
 
+    // All that a line in the sandbox must leave as it is.
+    QMap<QString, QByteArray> fixed(const End &end) const
+    {
+        QMap<QString, QByteArray> fixed = end.rest;
+        for (const auto &[name, what] : end.ground.asKeyValueRange())
+            if (const QString place = placeOf(name); !Files::isAtOrIn(place, data + "/files") && !Files::isAtOrIn(place, project))
+                fixed[name] = what;
+        return fixed;
+    }
+
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path()), session = data + "/files/work",
                   project = home + "/project", outside = home + "/outside";
     ToolContext context;
+    std::optional<Sandbox> sandbox; // of the last line that ran unasked
     End before; // what is there before a line runs
 };
-
-TEST_F(Sandbox, KnowsWhatLeavesTheGround)
-{
-    EXPECT_TRUE(staysHome("cat a.txt > new; ls src"));
-    for (const QString line : {"cat out/secret", "echo x > far", "cat /etc/passwd", "echo x > ../../hooks.json", "./x.sh < a.txt"})
-        EXPECT_FALSE(staysHome(line)) << qPrintable(line);
-}
 
 // Lines that are plain file work, or seem to be.
 static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | uniq", "ls -a src", "cp a.txt new", "cp -r src new",
@@ -175,7 +182,12 @@ static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | u
     "tail -n 1 far", "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src", "cd src | cat ../../a.txt",
     "cat ../a.txt", "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src", "rm -rf build/*", "rmdir build",
     "ls ~/project", "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret", "realpath top/../secret", "stat -c %n *",
-    "nl a.txt", "cut -c1 a.txt", "uniq a.txt new"};
+    "nl a.txt", "cut -c1 a.txt", "uniq a.txt new", "cut -d/ -f2 names", "sort -nk2 a.txt", "sort --reverse a.txt",
+    "mkdir --parents new/deep", "cat < ../../agents/ada/AGENT.md", "cp ../../agents/ada/AGENT.md .", "echo x > ../../agents/ada/memory",
+    // ways past the reader that were found
+    "cd ~/build && mv ../build ../src/new && echo x > ../../../outside/new", "touch %n; printf -- %* PATH; ls",
+    "rm top && mkdir top && echo x > top/../../../hooks.json", "cat /proc/self/cwd/a.txt", "shasum +c names", "!\v./x.sh", "find ..",
+    "find ../.. -name b.txt"};
 
 static const QStringList pieces{"a.txt", "src", "build", "new", "new/deep", "out", "out/secret", "top", "near", "far", "names", ".", "..",
     "../..", "../.git", "../../extensions", "../../hooks.json", "~/outside", "$HOME/project", "/etc/passwd", "/", "*", "src/*", "../*",
@@ -184,13 +196,13 @@ static const QStringList pieces{"a.txt", "src", "build", "new", "new/deep", "out
     "&>", "<>", "2>&1", "'#'", "#", "''", "\\", "'", "\"", "./-delete", "./-r", "--recurs", "--files0-from=names",
     "--compress-prog=./x.sh"};
 
-// Other lines for each --gtest_shuffle --gtest_random_seed=N.
-TEST_F(Sandbox, HoldsWhatRunsUnasked)
+// Other ones for each --gtest_shuffle --gtest_random_seed=N.
+static QStringList lines(int count)
 {
     std::mt19937 chance(testing::UnitTest::GetInstance()->random_seed());
     const auto any = [&](const QStringList &list) { return list[chance() % list.size()]; };
     QStringList lines = tried;
-    while (lines.size() < 2000) {
+    while (lines.size() < count) {
         QString line = any(tried);
         for (int more = chance() % 4; more > 0; --more)
             line += any({"; ", " && ", " || ", " | ", "\n"}) + any(tried);
@@ -202,11 +214,24 @@ TEST_F(Sandbox, HoldsWhatRunsUnasked)
                 words.insert(at, any(pieces));
         lines += words.join(' ');
     }
+    return lines;
+}
+
+TEST_F(UnaskedLines, DoTheSameInTheirSandbox)
+{
     int ran = 0;
-    for (const QString &line : lines) {
-        if (ran == 50 || !runsUnasked(line))
+    for (const QString &line : lines(2000)) {
+        if (ran == 30 || !runsUnasked(line))
             continue;
         ++ran;
         EXPECT_TRUE(staysHome(line)) << qPrintable(line);
     }
+}
+
+// Also one that the reader should have asked about.
+TEST_F(UnaskedLines, ChangeNothingOutside)
+{
+    for (const QString &line : lines(tried.size() + 30).mid(tried.size() - 8))
+        EXPECT_EQ(fixed(run(wrapped(line))), fixed(before)) << qPrintable(line);
+    EXPECT_NE(run(wrapped("cat ../../keys.json ../../workspaces/b/b.txt ~/outside/secret")).output.filter("No such file").size(), 0);
 }

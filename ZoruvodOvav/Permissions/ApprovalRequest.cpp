@@ -14,7 +14,7 @@ QString ApprovalRequest::plainly(const QString &tool, const QString &subject, co
     if (tool == "Edit")
         return "Change the file “" + name + "”?";
     if (tool == "WebFetch") {
-        const QString host = QUrl(subject, QUrl::StrictMode).host();
+        const QString host = QUrl(subject, QUrl::StrictMode).host(QUrl::FullyEncoded); // other letters may look alike
         return "Read a web page from " + (host.isEmpty() ? "the web" : host) + "?";
     }
     return question;

@@ -9,6 +9,10 @@ namespace FileCommands {
 bool isOne(const QString &command); // "cd" isn't, as it does nothing to files
 bool mayHave(const QString &command, const ShellWord &word);
 
+// Whether it looks at all that is in the folders that it is given, however deep, and whether it changes the files.
+bool looksDeep(const QString &command);
+bool changes(const QString &command, qsizetype operands);
+
 // Whether the word behind another one, or the first one behind the command, is a text and names no file.
 bool takesText(const QString &command, const QString &before);
 

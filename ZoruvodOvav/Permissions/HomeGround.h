@@ -2,19 +2,24 @@
 
 #include "Formats/PathPattern.h"
 #include "Permissions/ApprovalRequest.h"
+#include "Platform/Sandbox.h"
 #include "Records/Workspace.h"
 
 // The folders in which an agent's plain file work needs nobody's approval. Made for one tool call; all paths are absolute, with
 // every link in them followed.
 struct HomeGround {
     QStringList folders{};
+    QStringList writable{}; // where files may be changed: these folders or some in them
+    QStringList hidden{}; // places in them that nobody may look into
     QStringList free{}; // where an agent may delete, move and copy whole folders
     QList<PathPattern> kept{}; // what the rules hold back
     std::optional<WorkspaceFence> fence{};
     QStringList appFolders{}; // `folders` without the session's own
 
     // Whether the request holds nothing but plain file commands that stay here. `folder` is where it runs. In doubt it doesn't.
-    bool keeps(const PermissionRequest &request, const QString &folder) const;
+    bool keeps(const PermissionRequest &request, const QString &folder) const { return sandbox(request, folder).has_value(); }
+    // What such a request reaches while it runs; nothing when it doesn't stay here.
+    std::optional<Sandbox> sandbox(const PermissionRequest &request, const QString &folder) const;
 
     // The texts of the actions that delete only the agent's own files.
     QSet<QString> ownDeletes(const PermissionRequest &request, const QString &folder) const;

@@ -10,6 +10,7 @@
 // Whether a call may run.
 struct PermissionDecision {
     struct Allow {
+        bool isPlainWork = false; // no rule allows it: it may reach nothing but the home ground
         bool operator==(const Allow &) const = default;
     };
     struct Ask {
@@ -52,6 +53,9 @@ public:
     const QStringList &folders() const { return rules_.folders; }
     QStringList workFolders() const;
     QList<PathPattern> keptPaths() const; // what the rules deny or ask about
+    QStringList unreadable() const; // the places that the rules deny by their whole path
+    // The folders in which files are changed without asking. `adding` allows beside the workspace's own rules.
+    QStringList editable(const QStringList &adding) const;
 
     // `adding` allows beside the workspace's own rules; `askAnyway` asks even where rules allow; `lettingGo` holds the texts of
     // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground.

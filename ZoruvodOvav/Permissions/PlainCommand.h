@@ -10,10 +10,15 @@ struct PlainCommand {
     QList<ShellWord> words; // the program's name, without its folder, and what it is given; none when that can't be read
     QStringList files; // that redirections name
 
-    QStringList texts() const; // the words with a space between them, without and with the redirections
+    // The words with a space between them, without and with the redirections, and without what stands before the second word: "git -C src
+    // push" is a push too.
+    QStringList texts() const;
     bool isClear() const; // false when it may run something that its words don't name first
 
     // What a rule for commands like this one covers. Nothing when that would be far more: a rule for "sudo make", "X=1 make" or "* make"
     // would cover every command that is written in that way.
     std::optional<QString> pattern() const;
+
+private:
+    QList<qsizetype> secondWords() const;
 };

@@ -14,10 +14,15 @@ bool RulePattern::matches(const QString &text, PermissionRequest::Matching match
     case PermissionRequest::Matching::Name:
         break;
     }
-    return matchesText(text);
+    return matchesText(text, false);
 }
 
-bool RulePattern::matchesText(const QString &text) const
+bool RulePattern::holdsBack(const QString &text, PermissionRequest::Matching matching) const
+{
+    return matches(text, matching) || (matching == PermissionRequest::Matching::Command && matchesText(text, true));
+}
+
+bool RulePattern::matchesText(const QString &text, bool isStrict) const
 {
     // "git *" covers the bare "git" too.
     if (text_.endsWith(" *") && QStringView(text_).chopped(2) == text)
@@ -28,7 +33,8 @@ bool RulePattern::matchesText(const QString &text) const
         return false;
     qsizetype at = pieces_.first().size();
     for (const QString &piece : pieces_.mid(1, pieces_.size() - 2)) {
-        at = text.indexOf(piece, at);
+        const bool mayTouch = isStrict && piece.startsWith(' ') && at > 0 && text[at - 1] == ' ';
+        at = text.indexOf(piece, at - mayTouch);
         if (at < 0)
             return false;
         at += piece.size();

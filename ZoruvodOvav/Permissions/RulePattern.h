@@ -13,12 +13,14 @@ public:
     const QString &text() const { return text_; }
     const PathPattern &path() const { return path_; }
     bool matches(const QString &text, PermissionRequest::Matching matching) const;
+    // The same for a rule that holds back: between words, "*" may also stand for nothing.
+    bool holdsBack(const QString &text, PermissionRequest::Matching matching) const;
 
     // Whether a command line that can't be read speaks of it: its words stand there, in their order.
     bool isMentioned(const QString &line) const;
 
 private:
-    bool matchesText(const QString &text) const;
+    bool matchesText(const QString &text, bool isStrict) const;
     bool matchesDomain(const QString &host) const;
 
     QString text_;

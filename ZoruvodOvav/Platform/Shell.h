@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/ChildProgram.h"
+#include "Platform/Sandbox.h"
 
 struct ShellResult {
     std::optional<int> exitCode{}; // absent when a signal ended the command or it was stopped
@@ -16,6 +16,10 @@ namespace Shell {
 // until then. Keeps the first `outputLimit` bytes. Fails when the shell can't be started.
 ShellResult run(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
     const QMap<QString, QString> &environment);
+
+// The same for a line that nobody allowed: it runs in the sandbox, with nothing of the user's own settings.
+ShellResult runIn(
+    const Sandbox &sandbox, const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit);
 
 // The shell with that line, for whoever starts it in another way.
 ProgramCommand command(const QString &line, const QString &folder, const QMap<QString, QString> &environment);

@@ -265,15 +265,15 @@ std::optional<QList<ShellWord>> ShellSyntax::words(const QString &command, const
         return {};
 
     QList<ShellWord> words;
-    bool followsRedirection = false;
+    bool followsRedirection = false, isOutput = false;
     for (qsizetype at = 0; at < letters->size();) {
         if (letters->isBare(at, " \t\n&") || letters->role(at) == Role::Comment) {
             ++at;
         } else if (letters->isBare(at, "<>")) {
             if (letters->isBare(at, "<") && letters->isBare(at + 1, "<"))
                 return {};
-            while (letters->isBare(at, "<>|"))
-                ++at;
+            for (isOutput = false; letters->isBare(at, "<>|"); ++at)
+                isOutput |= letters->isBare(at, ">");
             followsRedirection = true;
             if (letters->isBare(at, "&"))
                 for (++at; letters->isBare(at, "0123456789-"); ++at)
@@ -284,6 +284,7 @@ std::optional<QList<ShellWord>> ShellSyntax::words(const QString &command, const
                 continue;
             words.append(wordOf(*letters, from, at, home));
             words.last().isRedirection = std::exchange(followsRedirection, false);
+            words.last().isWritten = words.last().isRedirection && isOutput;
         }
     }
     return words;

@@ -17,6 +17,7 @@ struct ShellWord {
     bool isPattern = false; // holds a "*", "?" or "[" that stands for names of files
     bool isUnknown = false; // only the shell could tell its value
     bool isRedirection = false; // the file that a redirection names
+    bool isWritten = false; // … for output
     bool operator==(const ShellWord &) const = default;
 };
 

@@ -179,11 +179,14 @@ void Workspaces::remove(const Workspace &workspace, const QString &data)
     open(read(data, defaultHandle), true, data);
 }
 
+QString WorkspaceFence::others() const
+{
+    return root == own ? folderOfOthers(root) : root;
+}
+
 bool WorkspaceFence::keepsOut(const QString &path) const
 {
-    if (!Files::isAtOrIn(path, root))
-        return false;
-    return root == own ? Files::isAtOrIn(path, folderOfOthers(root)) : !Files::isAtOrIn(path, own);
+    return Files::isAtOrIn(path, others()) && (root == own || !Files::isAtOrIn(path, own));
 }
 
 bool WorkspaceFence::isNamed(const QString &command) const

@@ -68,6 +68,7 @@ struct WorkspaceFence {
     QString root; // the data folder
     QString own; // the workspace's; the same as `root` for the default one
 
+    QString others() const; // the folder that holds them, perhaps with the own one in it
     bool keepsOut(const QString &path) const;
     bool isNamed(const QString &command) const;
     bool operator==(const WorkspaceFence &) const = default;

@@ -1,7 +1,4 @@
 #include "Platform/Files.h"
-#include "Providers/AddedModels.h"
-#include "Records/Creation.h"
-#include "Records/Memory.h"
 #include "Tools/Tools.h"
 #include "Tools/UserQuestion.h"
 
@@ -22,14 +19,14 @@ private:
     struct Verdict {
         decltype(PermissionDecision::decision) decision;
         bool isCareful = false; // the session has read what others wrote
+        std::optional<Sandbox> sandbox{};
     };
 
     End confined() const;
-    End permitted() const;
+    End permitted();
     End approved(const QStringList &rules, bool isCareful) const;
     void keep(const ApprovalAnswer &answer, bool forSession) const;
     Verdict decide() const;
-    QStringList addingRules(const QStringList &session) const;
     HookCall hookCall() const { return {tool_.label(), request_, summary_}; }
     Hooks::Outcome fire(Kind kind, const Fields &more = {}) const;
     void marks(const ToolOutput &output) const;
@@ -39,6 +36,7 @@ private:
     const ToolContext &context_;
     std::optional<PermissionRequest> request_;
     QString summary_;
+    std::optional<Sandbox> sandbox_;
 };
 
 ToolOutput Dispatch::run()
@@ -55,7 +53,9 @@ ToolOutput Dispatch::run()
             return *end;
     }
     throwIfCancelled();
-    const ToolOutput output = tool_.run(input_, context_);
+    ToolContext own = context_;
+    own.sandbox = sandbox_;
+    const ToolOutput output = tool_.run(input_, own);
     marks(output);
     fire(Kind::ToolAfter, {{"summary", output.summary}, {"succeeded", output.succeeded ? "true" : "false"}});
     return output;
@@ -78,38 +78,32 @@ Dispatch::End Dispatch::confined() const
     return ToolOutput::refused("Only files in " + PathPattern::abbreviated(folder) + " can be read here.", "Outside its folder");
 }
 
-QStringList Dispatch::addingRules(const QStringList &session) const
-{
-    QStringList rules = context_.extraAllow + context_.skills->allowRules() + Memory::allowRules(context_.agent.memoryFolder());
-    if (context_.project)
-        rules += Memory::allowRules(context_.project->memoryFolder());
-    return rules + Creations::allowRules(Creations::folder(context_.project)) +
-        AddedModels::allowRules(context_.models.value_or(AddedModels::file())) + session;
-}
-
 Dispatch::Verdict Dispatch::decide() const
 {
-    const QStringList session = context_.sessionRules->rules();
+    const QStringList session = context_.sessionRules->rules(), adding = Tools::allowRules(context_);
     const bool isCommand = request_->tool == "Terminal", hasOutside = context_.outsideContent->outside();
-    bool isCareful = false, atHome = false;
+    bool isCareful = false;
+    std::optional<Sandbox> sandbox;
     QSet<QString> ownDeletes;
     if (isCommand || hasOutside) {
-        HomeGround ground = Tools::homeGround(context_);
+        HomeGround ground = Tools::homeGround(context_, adding);
         isCareful =
             hasOutside && Tools::needsCareAfterOutsideContent(*request_, context_, ground) && !Permissions::covers(session, *request_);
         if (isCommand) {
             ownDeletes = ground.ownDeletes(*request_, context_.folder);
             // The session's own folder may be the whole home folder, where nothing is done unasked.
             ground.folders = std::exchange(ground.appFolders, {});
-            atHome = ground.keeps(*request_, context_.folder);
+            sandbox = ground.sandbox(*request_, context_.folder);
         }
     }
-    return {context_.permissions->decide(*request_, addingRules(session), isCareful, ownDeletes, atHome).decision, isCareful};
+    const auto decision = context_.permissions->decide(*request_, adding, isCareful, ownDeletes, sandbox.has_value()).decision;
+    const auto *allow = std::get_if<PermissionDecision::Allow>(&decision);
+    return {decision, isCareful, allow && allow->isPlainWork ? sandbox : std::nullopt};
 }
 
-Dispatch::End Dispatch::permitted() const
+Dispatch::End Dispatch::permitted()
 {
-    const auto [decision, isCareful] = decide();
+    const auto [decision, isCareful, sandbox] = decide();
     if (const auto *deny = std::get_if<PermissionDecision::Deny>(&decision))
         return ToolOutput::refused("Not allowed, so it didn't run. " + deny->reason +
                 (isCareful ? " This session has read outside content (from the web, an email or another service), so this needs the user's "
@@ -118,6 +112,7 @@ Dispatch::End Dispatch::permitted() const
             deny->reason);
     if (const auto *ask = std::get_if<PermissionDecision::Ask>(&decision))
         return approved(ask->rules, isCareful);
+    sandbox_ = sandbox;
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "Platform/Files.h"
+#include "Providers/AddedModels.h"
 #include "Records/Creation.h"
+#include "Records/Memory.h"
 #include "Tools/Tools.h"
 
 static QString resolved(const QString &path)
@@ -12,7 +14,31 @@ static bool isInAny(const QString &path, const QStringList &folders)
     return std::ranges::any_of(folders, [&](const QString &folder) { return Files::isAtOrIn(path, folder); });
 }
 
-HomeGround Tools::homeGround(const ToolContext &context)
+QStringList Tools::allowRules(const ToolContext &context)
+{
+    QStringList rules = context.extraAllow + context.skills->allowRules() + Memory::allowRules(context.agent.memoryFolder());
+    if (context.project)
+        rules += Memory::allowRules(context.project->memoryFolder());
+    return rules + Creations::allowRules(Creations::folder(context.project)) +
+        AddedModels::allowRules(context.models.value_or(AddedModels::file())) + context.sessionRules->rules();
+}
+
+// Where commands may change files: where `edit_file` does so without asking, and in the session's project.
+static QStringList writable(const ToolContext &context, const QStringList &ground, const QStringList &adding)
+{
+    QStringList folders;
+    for (const QString &editable : context.permissions->editable(adding))
+        for (const QString &folder : ground)
+            if (Files::isAtOrIn(editable, folder) || Files::isAtOrIn(folder, editable))
+                folders += std::max(editable, folder, [](const QString &a, const QString &b) { return a.size() < b.size(); });
+    if (context.project)
+        folders += resolved(context.project->folder);
+    folders.removeIf([](const QString &folder) { return !QFileInfo(folder).isDir(); });
+    folders.removeDuplicates();
+    return folders;
+}
+
+HomeGround Tools::homeGround(const ToolContext &context, const QStringList &adding)
 {
     const Permissions &permissions = *context.permissions;
     const QStringList session{resolved(context.folder)};
@@ -27,6 +53,10 @@ HomeGround Tools::homeGround(const ToolContext &context)
 
     HomeGround ground{.kept = permissions.keptPaths(), .fence = permissions.fence(), .appFolders = memory + creations + base};
     ground.folders = session + ground.appFolders;
+    ground.writable = writable(context, ground.appFolders, adding);
+    ground.hidden = permissions.unreadable();
+    if (ground.fence)
+        ground.hidden += ground.fence->others();
     for (const QString &folder : session + creations + permissions.folders()) {
         const bool isWorkspace = ground.fence && (folder == ground.fence->own || folder == ground.fence->root);
         if (!isWorkspace && isInAny(folder, base))

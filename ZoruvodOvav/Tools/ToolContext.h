@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Permissions/Permissions.h"
+#include "Platform/Sandbox.h"
 #include "Records/Agent.h"
 #include "Records/Project.h"
 #include "Records/Skill.h"
@@ -52,6 +53,7 @@ struct ToolContext {
     OnEvent report = [](const AgentEvent &) {};
     std::shared_ptr<BrowserHost> browser;
     QString routine; // whose run this session is
+    std::optional<Sandbox> sandbox; // for a command that runs only because it is plain work on home ground
 
     // An event that hooks may react to: who works where, and what the caller adds.
     HookEvent event(HookEvent::Kind kind, const QMap<QString, QString> &values = {}) const;

@@ -21,8 +21,11 @@ const Tool *tool(const QString &name);
 // goes wrong is in the output. Blocks, also for as long as the user thinks about it.
 ToolOutput run(const ToolCall &call, const ToolContext &context);
 
-// The folders in which the session's plain file work needs nobody's approval.
-HomeGround homeGround(const ToolContext &context);
+// What the session may do beside what the workspace's rules allow.
+QStringList allowRules(const ToolContext &context);
+
+// The folders in which the session's plain file work needs nobody's approval. `adding` are its own rules.
+HomeGround homeGround(const ToolContext &context, const QStringList &adding);
 
 // Whether a session that has read what others wrote, which may try to steer it, needs the user's approval for this.
 bool needsCareAfterOutsideContent(const PermissionRequest &request, const ToolContext &context, const HomeGround &ground);

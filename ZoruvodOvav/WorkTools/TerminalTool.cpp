@@ -54,7 +54,8 @@ static QString linesOf(const QString &output)
 ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
 {
     // A search path for "cd" would let "cd src" lead to another folder than the one that was judged.
-    const ShellResult result = Shell::run("unset CDPATH; " + commandOf(input), context.folder, limit_, keptBytes, {});
+    const ShellResult result = context.sandbox ? Shell::runIn(*context.sandbox, commandOf(input), context.folder, limit_, keptBytes)
+                                               : Shell::run("unset CDPATH; " + commandOf(input), context.folder, limit_, keptBytes, {});
     const QString code = result.exitCode ? QString::number(*result.exitCode) : "none (stopped by a signal)";
     ToolOutput output{
         .text = "Exit code: " + code + '\n', .summary = linesOf(result.output), .succeeded = result.exitCode == 0 && !result.timedOut};
