@@ -1,10 +1,12 @@
 #include "Shared/WorkspaceSwitch.h"
 
 #include "Platform/DataFolder.h"
-#include "Platform/Failure.h"
 #include "Platform/RunningWork.h"
+#include "Platform/Text.h"
 #include "Shared/WorkspaceChanges.h"
 #include "Themes/ThemeChoice.h"
+
+#include <QRegularExpression>
 
 WorkspaceSwitch::WorkspaceSwitch(const QString &data) : data_(data)
 {
@@ -44,22 +46,68 @@ void WorkspaceSwitch::makeCurrent(const Workspace &workspace)
     refresh();
 }
 
-void WorkspaceSwitch::remove(const Workspace &workspace, const std::function<void(const QString &)> &done)
+QString WorkspaceSwitch::handle(const QString &name)
 {
+    static const QRegularExpression between("[^a-z0-9]+");
+    return Text::folded(name).toLower().split(between, Qt::SkipEmptyParts).join('-');
+}
+
+void WorkspaceSwitch::create(const QString &name, const QString &symbol, Outcome *outcome)
+{
+    const auto make = [name = name.trimmed(), symbol, data = data_] { return Workspaces::create(name, handle(name), "", symbol, data); };
+    errands_.start(make, [this, tell = Outcome::await<Workspace>(outcome)](std::future<Workspace> made) {
+        std::promise<Workspace> entered;
+        const auto enter = [&] {
+            const Workspace workspace = made.get();
+            makeCurrent(workspace);
+            return workspace;
+        };
+        fulfil(entered, WorkContext::current(), std::optional(enter));
+        tell(entered.get_future());
+    });
+}
+
+void WorkspaceSwitch::change(const Workspace &workspace, const QString &name, const QString &symbol, Outcome *outcome)
+{
+    const auto write = [old = workspace, name = name.trimmed(), symbol] {
+        const Workspace named = name == old.name ? old : Workspaces::rename(old, name);
+        if (symbol != old.symbol)
+            Workspaces::setSymbol(named, symbol);
+    };
+    errands_.start(write, [this, handle = workspace.handle, tell = Outcome::await<void>(outcome)](std::future<void> written) {
+        refresh(); // also after a failure: the name may be there and the symbol not
+        const auto changed = std::ranges::find(all_.rows(), handle, &Workspace::handle);
+        if (changed != all_.rows().end()) {
+            if (current().handle == handle)
+                makeCurrent(*changed);
+            if (isOfThisProgram())
+                emit WorkspaceChanges::shared().renamed(*changed);
+        }
+        tell(std::move(written));
+    });
+}
+
+void WorkspaceSwitch::remove(const Workspace &workspace)
+{
+    if (leaving().contains(workspace.handle))
+        return;
     const auto end = [workspace, data = data_] {
         if (!workspace.isDefault())
             RunningWork::end(workspace.folder);
         Workspaces::remove(workspace, data);
     };
-    errands_.start(end, [this, workspace, done](std::future<void> removed) {
-        QString trouble;
+    set_leaving(leaving() + QStringList{workspace.handle});
+    errands_.start(end, [this, workspace](std::future<void> removed) {
+        QStringList others = leaving();
+        others.removeAll(workspace.handle);
+        set_leaving(others);
         try {
             removed.get();
+            set_trouble({});
             forget(workspace);
-        } catch (const Failure &failure) {
-            trouble = failure.message();
+        } catch (const std::exception &error) {
+            set_trouble(error.what());
         }
-        done(trouble);
     });
 }
 

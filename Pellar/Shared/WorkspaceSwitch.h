@@ -4,6 +4,7 @@
 #include "Platform/Observed.h"
 #include "Platform/Rows.h"
 #include "Records/Workspace.h"
+#include "Shared/Outcome.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -15,6 +16,8 @@ class WorkspaceSwitch : public QObject {
     Q_PROPERTY(QAbstractItemModel *all READ all CONSTANT) // the default one first
     Q_PROPERTY(QStringList symbols READ symbols CONSTANT)
     OBSERVED(Workspace, current)
+    OBSERVED(QStringList, leaving) // the handles of those that are being deleted
+    OBSERVED(QString, trouble) // why the last one couldn't be deleted, until `forgetTrouble`
 
 public:
     explicit WorkspaceSwitch(const QString &data);
@@ -27,9 +30,16 @@ public:
     Q_INVOKABLE void refresh();
     Q_INVOKABLE void makeCurrent(const Workspace &workspace);
 
-    // Ends all work in the workspace, and then moves its folder to the Trash. `done` is told why it failed; an empty text when it
-    // went well.
-    void remove(const Workspace &workspace, const std::function<void(const QString &trouble)> &done);
+    // The handle that a new workspace of this name gets; empty for a name that no folder can have.
+    Q_INVOKABLE static QString handle(const QString &name);
+
+    // Makes a workspace and enters it.
+    Q_INVOKABLE void create(const QString &name, const QString &symbol, Outcome *outcome = nullptr);
+    Q_INVOKABLE void change(const Workspace &workspace, const QString &name, const QString &symbol, Outcome *outcome = nullptr);
+
+    // Ends all work in the workspace, and then moves its folder to the Trash.
+    Q_INVOKABLE void remove(const Workspace &workspace);
+    Q_INVOKABLE void forgetTrouble() { set_trouble({}); }
 
 private:
     bool isOfThisProgram() const;

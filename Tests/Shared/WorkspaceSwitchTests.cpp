@@ -12,10 +12,9 @@
 
 static QString removed(const Workspace &workspace, WorkspaceSwitch &workspaces)
 {
-    std::optional<QString> trouble;
-    workspaces.remove(workspace, [&](const QString &message) { trouble = message; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return trouble.has_value(); }));
-    return trouble.value_or("It never came back.");
+    workspaces.remove(workspace);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return workspaces.leaving().isEmpty(); }));
+    return workspaces.trouble();
 }
 
 TEST(WorkspaceSwitch, EndsTheWorkInAWorkspaceBeforeItGoes)

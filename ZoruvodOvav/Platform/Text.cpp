@@ -246,13 +246,30 @@ QString Text::relativeTime(std::chrono::seconds length, Width width)
     return fromICU(text);
 }
 
+static icu::Locale usersLocale()
+{
+    return icu::Locale(QLocale().name().toLatin1());
+}
+
+static QString formatted(const QDateTime &time, icu::DateFormat &format)
+{
+    format.adoptTimeZone(icu::TimeZone::createTimeZone(toICU(QString::fromLatin1(time.timeZone().id()))));
+    icu::UnicodeString text;
+    return fromICU(format.format(UDate(time.toMSecsSinceEpoch()), text));
+}
+
 QString Text::dateAndTime(const QDateTime &time, Width width)
 {
     using Format = icu::DateFormat;
     const bool isWide = width == Width::Wide;
-    const std::unique_ptr<Format> format(Format::createDateTimeInstance(
-        isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, icu::Locale(QLocale().name().toLatin1())));
-    format->adoptTimeZone(icu::TimeZone::createTimeZone(toICU(QString::fromLatin1(time.timeZone().id()))));
-    icu::UnicodeString text;
-    return fromICU(format->format(UDate(time.toMSecsSinceEpoch()), text));
+    const std::unique_ptr<Format> format(
+        Format::createDateTimeInstance(isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, usersLocale()));
+    return formatted(time, *format);
+}
+
+QString Text::partsOfTime(const QDateTime &time, const char *parts)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createInstanceForSkeleton(parts, usersLocale(), status));
+    return formatted(time, *format);
 }

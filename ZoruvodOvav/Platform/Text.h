@@ -64,4 +64,8 @@ QString relativeTime(std::chrono::seconds length, Width width = Width::Wide);
 // In the user's own language, "Dec 31, 2026, 2:30 PM"; the wide form has all of it, from the weekday to the name of the time zone.
 QString dateAndTime(const QDateTime &time, Width width = Width::Short);
 
+// The named parts of a time, in the order and with the signs of the user's own language: "EEEMMMd" gives "Fri, Dec 25", "jmm" gives
+// "2:05 PM" or "14:05".
+QString partsOfTime(const QDateTime &time, const char *parts);
+
 }

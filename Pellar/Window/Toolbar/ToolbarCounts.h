@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Window/WorkspaceState.h"
+
+// The numbers on the toolbar.
+class ToolbarCounts : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(WorkspaceState *window READ window WRITE setWindow REQUIRED)
+    OBSERVED(int, activeChats)
+    OBSERVED(int, awaiting) // what waits for the user in this workspace
+    OBSERVED(bool, hasTakenOver) // the Chief of Staff answers for the user here
+    OBSERVED(int, serversRunning) // of all workspaces
+    OBSERVED(int, keysInTrouble)
+    OBSERVED(QString, keyTrouble) // in words
+    OBSERVED(int, working) // chats of all workspaces
+    OBSERVED(int, failed)
+
+public:
+    explicit ToolbarCounts(QObject *parent = nullptr);
+
+    WorkspaceState *window() const { return window_; }
+    void setWindow(WorkspaceState *window);
+
+private:
+    void follow();
+    void count();
+
+    QPointer<WorkspaceState> window_;
+    std::unique_ptr<QObject> followed_; // while it lives, the models of the shown workspace are listened to
+};

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "Library/Toolbox.h"
+#include "Made/Artifacts.h"
+#include "Made/Sites.h"
+#include "Projects/ProjectThreads.h"
+#include "Shared/ActiveChats.h"
+#include "Shared/RightSidebarSwitch.h"
+#include "Shared/WorkspaceEntrance.h"
+#include "Shared/WorkspaceSwitch.h"
+#include "Staff/Personnel.h"
+#include "Window/Sidebar/RightSidebarShowing.h"
+#include "Window/SidebarArea.h"
+#include "Window/ToolbarPanel.h"
+#include "Window/WorkspacePlaces.h"
+
+// Where the user is in the main window, and the models of the workspace that it shows. When another workspace is entered, these are
+// made anew, and the user stays in the same place of it.
+class WorkspaceState : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+
+public:
+    // The forms that lie over the window, one at a time.
+    enum class Sheet { None, Agent, Human, Team, Project, Members, Workspace, EditAgent, EditHuman, EditTeam, EditProject };
+    Q_ENUM(Sheet)
+
+private:
+    Q_PROPERTY(WorkspaceSwitch *workspaces READ workspaces CONSTANT)
+    Q_PROPERTY(Personnel *personnel READ personnel NOTIFY entered)
+    Q_PROPERTY(ProjectThreads *threads READ threads NOTIFY entered)
+    Q_PROPERTY(Toolbox *toolbox READ toolbox NOTIFY entered)
+    Q_PROPERTY(Artifacts *artifacts READ artifacts NOTIFY entered)
+    Q_PROPERTY(Sites *sites READ sites NOTIFY entered)
+    Q_PROPERTY(ActiveChats *activeChats READ activeChats NOTIFY entered)
+    SETTABLE(SidebarArea::Value, area)
+    SETTABLE(WorkspacePlace::Value, place)
+    Q_PROPERTY(bool isHome READ isHome NOTIFY isHomeChanged) // the home page is up
+    Q_PROPERTY(bool canGoBack READ canGoBack NOTIFY wayBackChanged) // from home to where the user was
+    SETTABLE(ToolbarPanel::Value, panel) // the open one
+    SETTABLE(Sheet, sheet)
+    OBSERVED(QString, edited) // the handle of the record that an edit sheet is for
+    SETTABLE(QString, openingMade) // the ID of a made thing that its page is to open
+    SETTABLE(bool, wantsRoutines) // the activity panel is to show them
+    SETTABLE(bool, isLeftHidden)
+    SETTABLE(bool, isDockHidden)
+    OBSERVED(WorkspaceEntrance::Stage, entrance)
+    Q_PROPERTY(RightSidebarSwitch *sidebar READ sidebar CONSTANT)
+    Q_PROPERTY(RightSidebarShowing *right READ right CONSTANT)
+    Q_PROPERTY(bool isExpanded READ isExpanded NOTIFY isExpandedChanged) // both sidebars are away
+
+public:
+    WorkspaceState();
+    ~WorkspaceState() override;
+
+    WorkspaceSwitch *workspaces() { return &workspaces_; }
+    Personnel *personnel() const { return personnel_.get(); }
+    ProjectThreads *threads() const { return threads_.get(); }
+    Toolbox *toolbox() const { return toolbox_.get(); }
+    Artifacts *artifacts() const { return artifacts_.get(); }
+    Sites *sites() const { return sites_.get(); }
+    ActiveChats *activeChats() const { return activeChats_.get(); }
+    RightSidebarSwitch *sidebar() { return &sidebar_; }
+    RightSidebarShowing *right() { return &right_; }
+
+    bool isHome() const { return area() == SidebarArea::Home && place() == WorkspacePlace::Home; }
+    bool canGoBack() const { return isHome() && wayBack_.has_value(); }
+    bool isExpanded() const { return isLeftHidden() && sidebar_.isHiddenWithAll(); }
+
+    // The toolbar's home button: there, and back to where the user was.
+    Q_INVOKABLE void goHome();
+    // Hides both sidebars, or brings both back.
+    Q_INVOKABLE void toggleExpanded();
+    Q_INVOKABLE void edit(const PersonnelChoice &who);
+    Q_INVOKABLE void editProject(const QString &handle);
+    // Closes the sheets with which something is added, and the panel: for what another window asks for.
+    void makeRoom();
+    // The page of a made thing.
+    void openMade(const QString &id);
+
+    // Reads the workspace anew. Views call it when their window becomes active.
+    Q_INVOKABLE void refresh();
+    // Lets the parts of the window come in, one stage after the other.
+    Q_INVOKABLE void enter();
+
+    Q_SIGNAL void entered();
+    Q_SIGNAL void isHomeChanged();
+    Q_SIGNAL void wayBackChanged();
+    Q_SIGNAL void isExpandedChanged();
+
+private:
+    void makeModels();
+    void findChief();
+    void updateRight();
+    RightSidebar wantedRight() const;
+
+    WorkspaceSwitch workspaces_;
+    std::unique_ptr<Personnel> personnel_;
+    std::unique_ptr<ProjectThreads> threads_;
+    std::unique_ptr<Toolbox> toolbox_;
+    std::shared_ptr<Artifacts> artifacts_;
+    std::shared_ptr<Sites> sites_;
+    std::shared_ptr<ActiveChats> activeChats_;
+    RightSidebarSwitch sidebar_;
+    RightSidebarShowing right_;
+    std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
+    bool wasHome_ = true;
+    QTimer stages_;
+};

@@ -1,0 +1,79 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Shared
+import Pellar.Themes
+import Pellar.Window
+
+// The workspace on screen: bars on top, the page in the middle between two sidebars, and what opens over them.
+Item {
+    id: view
+
+    readonly property bool isHome: state.isHome
+    readonly property bool isActive: Window.active
+
+    onIsActiveChanged: if (isActive) state.refresh()
+    Component.onCompleted: {
+        state.enter()
+        navigation.answerSummons()
+    }
+
+    WorkspaceState { id: state }
+    Navigation { id: navigation; state: state }
+    Connections {
+        target: Summons
+        function onAskedChanged() { navigation.answerSummons() }
+    }
+    Timer { interval: 20000; repeat: true; running: view.Window.visibility !== Window.Hidden; onTriggered: state.activeChats.refresh() }
+    Timer { interval: 2000; repeat: true; running: view.Window.visibility !== Window.Hidden; onTriggered: state.sites.noteRunning() }
+
+    Item {
+        id: room
+        anchors { fill: parent; margins: 10 }
+
+        Entering {
+            id: bar
+            width: 270
+            height: 30
+            edge: Qt.LeftEdge
+            distance: 290
+            response: 700
+            isIn: state.entrance >= WorkspaceEntrance.Sides
+            WorkspaceBar { anchors.fill: parent; workspaces: state.workspaces; onWantsNew: state.sheet = WorkspaceState.Workspace }
+        }
+
+        Item {
+            id: columns
+            anchors { fill: parent; topMargin: 40 }
+
+            Entering {
+                id: left
+                x: state.isLeftHidden ? -280 : 0
+                width: 270
+                height: parent.height
+                edge: Qt.LeftEdge
+                distance: 290
+                response: 700
+                isIn: state.entrance >= WorkspaceEntrance.Sides && !state.isLeftHidden
+                Behavior on x { Spring { response: Motion.content } }
+                WorkspaceSidebar { anchors.fill: parent; window: state }
+            }
+            Entering {
+                id: middle
+                anchors { left: left.right; leftMargin: 10; right: parent.right; top: parent.top; bottom: parent.bottom }
+                response: 700
+                isIn: state.entrance >= WorkspaceEntrance.All
+                SidebarSurface {
+                    anchors.fill: parent
+                    ChiefChatView { anchors.fill: parent; focus: true }
+                }
+            }
+        }
+    }
+    WindowSheet {
+        isPresented: state.sheet === WorkspaceState.Workspace
+        onDismissed: state.sheet = WorkspaceState.None
+        panel: Component {
+            NewWorkspaceForm { workspaces: state.workspaces; onCancel: state.sheet = WorkspaceState.None; onDone: state.sheet = WorkspaceState.None }
+        }
+    }
+}
