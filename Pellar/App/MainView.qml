@@ -7,7 +7,7 @@ import Pellar.Themes
 Item {
     id: view
 
-    readonly property var pages: ({ starting: "../App/LaunchView.qml", choosingAI: "../AIs/AISetupView.qml", content: "../Window/ChiefChatView.qml" })
+    readonly property var pages: ({ starting: "../App/LaunchView.qml", choosingAI: "../AIs/AISetupView.qml", content: "../Window/WorkspaceView.qml" })
     property string screen: "starting" // one of the pages
     property var read // all pages, once the first one shows
     property string next

@@ -81,7 +81,7 @@ void WorkspaceSwitch::change(const Workspace &workspace, const QString &name, co
             if (current().handle == handle)
                 makeCurrent(*changed);
             if (isOfThisProgram())
-                emit WorkspaceChanges::shared().renamed(*changed);
+                emit WorkspaceChanges::shared().renamed(handle);
         }
         tell(std::move(written));
     });

@@ -9,22 +9,10 @@ Item {
     id: view
 
     readonly property bool isHome: state.isHome
-    readonly property bool isActive: Window.active
 
-    onIsActiveChanged: if (isActive) state.refresh()
-    Component.onCompleted: {
-        state.enter()
-        navigation.answerSummons()
-    }
+    Component.onCompleted: state.enter()
 
     WorkspaceState { id: state }
-    Navigation { id: navigation; state: state }
-    Connections {
-        target: Summons
-        function onAskedChanged() { navigation.answerSummons() }
-    }
-    Timer { interval: 20000; repeat: true; running: view.Window.visibility !== Window.Hidden; onTriggered: state.activeChats.refresh() }
-    Timer { interval: 2000; repeat: true; running: view.Window.visibility !== Window.Hidden; onTriggered: state.sites.noteRunning() }
 
     Item {
         id: room
@@ -39,6 +27,16 @@ Item {
             response: 700
             isIn: state.entrance >= WorkspaceEntrance.Sides
             WorkspaceBar { anchors.fill: parent; workspaces: state.workspaces; onWantsNew: state.sheet = WorkspaceState.Workspace }
+        }
+        Entering {
+            anchors.right: parent.right
+            width: 270
+            height: 30
+            edge: Qt.RightEdge
+            distance: 290
+            response: 700
+            isIn: state.entrance >= WorkspaceEntrance.Sides
+            ClockBar { anchors.fill: parent }
         }
 
         Item {

@@ -13,6 +13,7 @@ Item {
     property var chosen
     property bool isCentered // each tab is 60 wide, in the middle; otherwise they share the whole width
     property bool showsNames
+    property real groundCorner // how round the upper corners of the surface are that it lies on
 
     readonly property real side: isCentered ? 60 : Math.max(0, width - 20) / Math.max(tabs.length, 1)
     readonly property real start: isCentered ? (width - tabs.length * 60) / 2 : 10
@@ -37,6 +38,7 @@ Item {
         radius: 10
         flare: 10
         groundAbove: 0
+        groundCorner: strip.groundCorner
         fill: Theme.deep
     }
     SubtabNotch {

@@ -15,16 +15,18 @@ SidebarList {
         property var places: []
         closed: list.closed
         onFolded: titles => list.closed = titles
-        Column {
-            width: parent ? parent.width : implicitWidth
-            Repeater {
-                model: section.places
-                delegate: SidebarRow {
-                    required property int modelData
-                    text: WorkspacePlaces.title(modelData)
-                    symbol: WorkspacePlaces.symbol(modelData)
-                    isChosen: list.window.place === modelData
-                    onClicked: list.window.place = modelData
+        content: Component {
+            Column {
+                width: parent ? parent.width : implicitWidth
+                Repeater {
+                    model: section.places
+                    delegate: SidebarRow {
+                        required property int modelData
+                        text: WorkspacePlaces.title(modelData)
+                        symbol: WorkspacePlaces.symbol(modelData)
+                        isChosen: list.window.place === modelData
+                        onClicked: list.window.place = modelData
+                    }
                 }
             }
         }

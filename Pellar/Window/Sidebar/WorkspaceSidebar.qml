@@ -11,6 +11,7 @@ SidebarSurface {
     SidebarAreaTabs {
         id: tabs
         width: parent.width
+        groundCorner: sidebar.radius
         chosen: sidebar.window.area
         onChose: area => sidebar.window.area = area
     }

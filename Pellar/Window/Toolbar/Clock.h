@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Descriptor.h"
+#include "Platform/Observed.h"
 #include "Platform/Settable.h"
 
 #include <QSocketNotifier>

@@ -31,7 +31,6 @@ SidebarSurface {
         contentItem: Item {
             Symbol {
                 width: 34
-                horizontalAlignment: Text.AlignHCenter
                 anchors.verticalCenter: parent.verticalCenter
                 name: bar.workspaces.current.symbol || "house.fill"
                 weight: Font.Medium
