@@ -1,16 +1,20 @@
 #pragma once
 
+#include "Made/Artifacts.h"
+#include "Made/Sites.h"
+#include "Projects/ProjectThreads.h"
+#include "Shared/ActiveChats.h"
 #include "Shared/RightSidebarSwitch.h"
-#include "Shared/Summons.h"
 #include "Shared/WorkspaceEntrance.h"
 #include "Shared/WorkspaceSwitch.h"
+#include "Staff/Personnel.h"
 #include "Window/Sidebar/RightSidebarShowing.h"
 #include "Window/SidebarArea.h"
 #include "Window/ToolbarPanel.h"
 #include "Window/WorkspacePlaces.h"
 
-// Where the user is in the main window and its workspace. When another workspace is entered, the user stays in the same
-// place of it.
+// Where the user is in the main window, and the models of the workspace that it shows. When another workspace is entered, these are
+// made anew, and the user stays in the same place of it.
 class WorkspaceState : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -22,6 +26,11 @@ public:
 
 private:
     Q_PROPERTY(WorkspaceSwitch *workspaces READ workspaces CONSTANT)
+    Q_PROPERTY(Personnel *personnel READ personnel NOTIFY entered)
+    Q_PROPERTY(ProjectThreads *threads READ threads NOTIFY entered)
+    Q_PROPERTY(Artifacts *artifacts READ artifacts NOTIFY entered)
+    Q_PROPERTY(Sites *sites READ sites NOTIFY entered)
+    Q_PROPERTY(ActiveChats *activeChats READ activeChats NOTIFY entered)
     SETTABLE(SidebarArea::Value, area)
     SETTABLE(WorkspacePlace::Value, place)
     Q_PROPERTY(bool isHome READ isHome NOTIFY isHomeChanged) // the home page is up
@@ -40,8 +49,14 @@ private:
 
 public:
     WorkspaceState();
+    ~WorkspaceState() override;
 
     WorkspaceSwitch *workspaces() { return &workspaces_; }
+    Personnel *personnel() const { return personnel_.get(); }
+    ProjectThreads *threads() const { return threads_.get(); }
+    Artifacts *artifacts() const { return artifacts_.get(); }
+    Sites *sites() const { return sites_.get(); }
+    ActiveChats *activeChats() const { return activeChats_.get(); }
     RightSidebarSwitch *sidebar() { return &sidebar_; }
     RightSidebarShowing *right() { return &right_; }
 
@@ -60,21 +75,32 @@ public:
     // The page of a made thing.
     void openMade(const QString &id);
 
+    // Reads the workspace anew. Views call it when their window becomes active.
+    Q_INVOKABLE void refresh();
     // Lets the parts of the window come in, one stage after the other.
     Q_INVOKABLE void enter();
 
+    Q_SIGNAL void entered();
     Q_SIGNAL void isHomeChanged();
     Q_SIGNAL void wayBackChanged();
     Q_SIGNAL void isExpandedChanged();
 
 private:
+    void makeModels();
+    void followTabs();
     void updateRight();
     RightSidebar wantedRight() const;
 
     WorkspaceSwitch workspaces_;
+    std::unique_ptr<Personnel> personnel_;
+    std::unique_ptr<ProjectThreads> threads_;
+    std::shared_ptr<Artifacts> artifacts_;
+    std::shared_ptr<Sites> sites_;
+    std::shared_ptr<ActiveChats> activeChats_;
     RightSidebarSwitch sidebar_;
     RightSidebarShowing right_;
     std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
     bool wasHome_ = true;
+    QMetaObject::Connection tabs_; // to the chats of whoever is chosen
     QTimer stages_;
 };

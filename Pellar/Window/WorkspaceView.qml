@@ -9,10 +9,23 @@ Item {
     id: view
 
     readonly property bool isHome: state.isHome
+    readonly property bool isActive: Window.active
+    readonly property bool isSeen: Window.visibility !== Window.Hidden && Window.visibility !== Window.Minimized
 
-    Component.onCompleted: state.enter()
+    onIsActiveChanged: if (isActive) state.refresh()
+    Component.onCompleted: {
+        state.enter()
+        navigation.answerSummons()
+    }
 
     WorkspaceState { id: state }
+    Navigation { id: navigation; state: state }
+    Connections {
+        target: Summons
+        function onAskedChanged() { navigation.answerSummons() }
+    }
+    Timer { interval: 20000; repeat: true; running: view.isSeen; onTriggered: state.activeChats.refresh() }
+    Timer { interval: 2000; repeat: true; running: view.isSeen; onTriggered: state.sites.noteRunning() }
 
     Item {
         id: room

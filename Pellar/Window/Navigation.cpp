@@ -1,0 +1,167 @@
+#include "Window/Navigation.h"
+
+#include "Chat/ChatWindows.h"
+#include "Sessions/SessionStore.h"
+
+using Who = PersonnelChoice::Kind;
+
+void Navigation::answerSummons()
+{
+    if (const std::optional<Summon> wanted = Summons::shared().take()) {
+        state_->makeRoom();
+        answer(*wanted);
+    }
+}
+
+void Navigation::answer(const Summon &wanted)
+{
+    using Kind = Summon::Kind;
+    switch (wanted.kind) {
+    case Kind::One:
+        if (wanted.who)
+            showStaff(*wanted.who);
+        break;
+    case Kind::Project:
+        showProject(wanted.text);
+        break;
+    case Kind::Chat:
+        state_->set_panel(ToolbarPanel::None);
+        openChat(wanted.place, wanted.text);
+        break;
+    case Kind::Conversation:
+        state_->set_panel(ToolbarPanel::None);
+        if (auto *chat = qobject_cast<Conversation *>(wanted.live))
+            openConversation(chat);
+        break;
+    case Kind::Session:
+        openSession(wanted.text);
+        break;
+    case Kind::Made:
+        state_->openMade(wanted.text);
+        break;
+    case Kind::Request:
+        if (wanted.who && wanted.who->kind != Who::Person)
+            state_->personnel()->show(*wanted.who, [this, wanted] {
+                state_->set_area(SidebarArea::Personnel);
+                state_->personnel()->start(*wanted.who, wanted.text, wanted.files);
+            });
+        break;
+    case Kind::Bundle:
+    case Kind::Skill:
+        state_->set_area(SidebarArea::Tools);
+        break;
+    case Kind::Inbox:
+        state_->set_panel(ToolbarPanel::Inbox);
+        break;
+    case Kind::Routines:
+        state_->set_wantsRoutines(true);
+        state_->set_panel(ToolbarPanel::Activity);
+        break;
+    case Kind::Models:
+        state_->set_panel(ToolbarPanel::Models);
+        break;
+    case Kind::Settings:
+        state_->set_panel(ToolbarPanel::Settings);
+        break;
+    }
+}
+
+void Navigation::showStaff(const PersonnelChoice &who)
+{
+    state_->personnel()->show(who);
+    state_->set_area(SidebarArea::Personnel);
+}
+
+void Navigation::showProject(const QString &handle)
+{
+    state_->threads()->choose(handle);
+    state_->set_area(SidebarArea::Projects);
+}
+
+void Navigation::openChat(const InboxPlace &place, const QString &title)
+{
+    using Kind = InboxPlace::Kind;
+    Personnel *const personnel = state_->personnel();
+    const AgentChat chat{.id = place.chat, .title = title.isEmpty() ? "Thread" : title, .updated = QDateTime::currentDateTimeUtc()};
+    switch (place.kind) {
+    case Kind::AgentMain:
+    case Kind::TeamMain:
+        personnel->openMainChat({place.kind == Kind::AgentMain ? Who::Agent : Who::Team, place.whose});
+        state_->set_area(SidebarArea::Personnel);
+        break;
+    case Kind::TeamChat:
+        personnel->show({Who::Team, place.whose}, [personnel, chat] { personnel->open(chat); });
+        state_->set_area(SidebarArea::Personnel);
+        break;
+    case Kind::ProjectMain:
+        showProject(place.whose);
+        if (ChatTabs *tabs = state_->threads()->tabs())
+            tabs->show(ChatTabs::mainID());
+        break;
+    case Kind::ProjectChat:
+        showProject(place.whose);
+        state_->threads()->openGroupChat(chat);
+        break;
+    case Kind::Session:
+        openSession(place.whose);
+        break;
+    case Kind::Nowhere:
+        break;
+    }
+}
+
+// A chat that is open somewhere, such as one in which a question waits.
+void Navigation::openConversation(Conversation *chat)
+{
+    if (state_->personnel()->reveal(chat)) {
+        state_->set_area(SidebarArea::Personnel);
+        return;
+    }
+    if (state_->threads()->reveal(chat)) {
+        state_->set_area(SidebarArea::Projects);
+        return;
+    }
+    const std::optional<Agent> agent = state_->personnel()->agents()->agent(chat->agentHandle());
+    std::unique_ptr<Conversation> released = agent ? ChatWindows::shared().release(chat) : nullptr;
+    if (released) {
+        state_->set_area(SidebarArea::Personnel);
+        state_->personnel()->adopt(std::move(released), *agent);
+        return;
+    }
+    ChatWindows::shared().comeForward(chat);
+}
+
+void Navigation::openSession(const QString &id)
+{
+    const auto find = [id, workspace = state_->workspaces()->current()]() -> std::optional<SessionInfo> {
+        return Workspaces::within(workspace, [&]() -> std::optional<SessionInfo> {
+            for (const SessionInfo &chat : SessionStore().list())
+                if (chat.id == id)
+                    return chat;
+            return {};
+        });
+    };
+    finding_ = Errand(find, [this](std::future<std::optional<SessionInfo>> found) {
+        if (const std::optional<SessionInfo> chat = found.get())
+            openSession(*chat);
+    });
+}
+
+void Navigation::openSession(const SessionInfo &chat)
+{
+    state_->set_panel(ToolbarPanel::None);
+    Personnel *const personnel = state_->personnel();
+    ProjectThreads *const threads = state_->threads();
+    if (!personnel->holdsSession(chat.id) && !threads->holdsSession(chat.id) && ChatWindows::shared().comeForward(chat.id))
+        return;
+    const std::optional<Agent> agent = personnel->agents()->agent(chat.agent);
+    if (threads->projects()->project(chat.project)) {
+        showProject(chat.project);
+        threads->open(chat);
+    } else if (chat.project.isEmpty() && agent) {
+        state_->set_area(SidebarArea::Personnel);
+        personnel->open(chat);
+    } else {
+        ChatWindows::shared().open(chat);
+    }
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Window/WorkspaceState.h"
+
+// Opens the places that pages and other windows ask for. What can't be found is passed over.
+class Navigation : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(WorkspaceState *state MEMBER state_ REQUIRED)
+
+public:
+    // For a page of the window itself: what is open over it stays.
+    Q_INVOKABLE void answer(const Summon &wanted);
+    // What another window has asked for, if anything has been. Sheets and panel make room for it.
+    Q_INVOKABLE void answerSummons();
+
+private:
+    void openChat(const InboxPlace &place, const QString &title);
+    void openConversation(Conversation *chat);
+    void openSession(const QString &id);
+    void openSession(const SessionInfo &chat);
+    void showStaff(const PersonnelChoice &who);
+    void showProject(const QString &handle);
+
+    WorkspaceState *state_ = nullptr;
+    Errand finding_; // the latest saved chat that was asked for
+};
