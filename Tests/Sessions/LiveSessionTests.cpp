@@ -51,28 +51,44 @@ TEST_F(Sessions, AreWatchedWhileTheyAnswer)
     ASSERT_TRUE(rests(*session));
 }
 
+static QStringList unanswered()
+{
+    return QDir(ThisProgram::privateFolder()).entryList({"unanswered.*"}, QDir::Files);
+}
+
 TEST_F(Sessions, GiveBackWhatAKilledProgramLeftUnanswered)
 {
     const std::shared_ptr<LiveSession> session = live(begin());
-    const QDir folder(ThisProgram::privateFolder());
-    const auto left = [&] { return folder.entryList({"unanswered.*"}, QDir::Files); };
     ran = [&](const QString &) -> ToolOutput {
-        for (const QString &name : left())
+        const QDir folder(ThisProgram::privateFolder());
+        for (const QString &name : unanswered())
             QFile::copy(folder.filePath(name), folder.filePath(name.section('.', 0, 1) + ".other"));
         return {};
     };
     session->send("Please run make");
     ASSERT_TRUE(rests(*session));
-    EXPECT_EQ(left().size(), 1);
-    EXPECT_EQ(live(reopen(session->id()))->unsent(), "Please run make");
+    EXPECT_EQ(unanswered().size(), 1);
+    EXPECT_EQ(live(begin())->unsent(), "Please run make"); // nobody finds a session again that was never saved
+    session->send("Now run tests");
+    ASSERT_TRUE(rests(*session));
+    EXPECT_EQ(live(reopen(session->id()))->unsent(), "Now run tests");
     EXPECT_EQ(live(reopen(session->id()))->unsent(), "");
+
+    session->send("fail");
+    ASSERT_TRUE(rests(*session));
+    EXPECT_EQ(unanswered().size(), 1); // until it is sent again
+    session->send("Hello");
+    ASSERT_TRUE(rests(*session));
+    EXPECT_TRUE(unanswered().isEmpty());
 }
 
 TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
 {
     int calls = 0;
+    QStringList waiting;
     Tools::handOver({std::make_shared<PlayedTool>("get_current_date_time", "Time", [&](const QString &, const ToolContext &) {
         ++calls;
+        waiting += unanswered();
         return ToolOutput{.text = "noon", .summary = "Noon"};
     })});
     const std::shared_ptr<LiveSession> session = live(mainChat());
@@ -84,6 +100,10 @@ TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
     EXPECT_GT(calls, 0); // it asked what should last
     EXPECT_TRUE(linesOf(*session).filter("tool: ").isEmpty());
     EXPECT_EQ(linesOf(*session).first(lines.size()), lines);
+    session->send(QString(120'000, 'x')); // nearly all that the model can hold
+    ASSERT_TRUE(rests(*session));
+    EXPECT_GT(calls, 1);
+    EXPECT_TRUE(waiting.isEmpty()); // it was answered before
 }
 
 TEST_F(Sessions, AreStoppedInTheMiddleOfACall)
@@ -132,7 +152,9 @@ TEST_F(Sessions, ShowWhatWasSaidInAnotherWindow)
     first->stop();
     ASSERT_TRUE(rests(*first) && rests(*second));
     first->refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return linesOf(*first) == linesOf(*second); }));
+    const QStringList said = linesOf(*second);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return linesOf(*first).mid(0, said.size()) == said; }));
+    EXPECT_TRUE(linesOf(*first).last().startsWith("notice: Stopped."));
 }
 
 TEST_F(Sessions, HaveABriefWrittenForAThread)

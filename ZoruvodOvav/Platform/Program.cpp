@@ -91,19 +91,27 @@ Program::State Program::state() const
     return state;
 }
 
+template <class Address>
+static bool isFree(const Address &address, int family)
+{
+    const Descriptor socket(::socket(family, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    return !socket.isOpen() || ::bind(socket.number, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 ||
+        errno != EADDRINUSE;
+}
+
+// "localhost" is both: whoever listens on one of them would be taken for the program that gets the port.
 std::optional<int> Program::freePort(int first, const QSet<int> &besides)
 {
     for (int port = first; port < first + 100; ++port) {
-        if (besides.contains(port))
-            continue;
-        const Descriptor socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
-        if (!socket.isOpen())
-            return {};
-        sockaddr_in address{};
-        address.sin_family = AF_INET;
-        address.sin_port = htons(port);
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        if (::bind(socket.number, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0)
+        sockaddr_in old{};
+        old.sin_family = AF_INET;
+        old.sin_port = htons(port);
+        old.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        sockaddr_in6 current{};
+        current.sin6_family = AF_INET6;
+        current.sin6_port = htons(port);
+        current.sin6_addr = IN6ADDR_LOOPBACK_INIT;
+        if (!besides.contains(port) && isFree(old, AF_INET) && isFree(current, AF_INET6))
             return port;
     }
     return {};

@@ -14,6 +14,7 @@ void LiveChat::begin(LiveItem message)
     set_failure({});
     set_unsent({});
     since_ = items_.rows().size();
+    apart_.reset();
     message.at = QDateTime::currentDateTimeUtc();
     items_.add(message);
 }
@@ -42,6 +43,9 @@ void LiveChat::refresh()
             return;
         revision_ = said->revision;
         set_title(said->title);
-        items_.replaceFirst(items_.rows().size(), said->items);
+        const qsizetype after = items_.rows().size() - apart_.value_or(items_.rows().size());
+        items_.replaceFirst(items_.rows().size() - after, said->items);
+        if (apart_)
+            apart_ = items_.rows().size() - after;
     });
 }

@@ -5,6 +5,7 @@
 #include "Platform/MainThread.h"
 #include "Platform/Observed.h"
 #include "Sessions/LiveItems.h"
+#include "Sessions/UnansweredPrompt.h"
 
 // A chat as screens watch and steer it, with one agent or with several. It lives on the main thread and never waits there: what it starts
 // returns at once, and while `isRunning` it starts nothing else. A running turn keeps it alive, whoever lets go of it.
@@ -47,6 +48,22 @@ private:
     friend class LiveSession;
     friend class LiveTeamChat;
 
+    // `words` are what the user gets back when the turn fails. They lie on the disk, under `chat`, until `isHeld` is told of the event
+    // from which on the chat holds them.
+    template <class Event, class Turn>
+    auto withWords(const QString &words, const std::function<QString()> &chat, bool (*isHeld)(const Event &), Turn turn)
+    {
+        const auto kept = words_ = std::make_shared<std::optional<UnansweredPrompt>>();
+        return [=](const std::function<void(const Event &)> &onEvent) {
+            kept->emplace(chat(), words);
+            return turn([=](const Event &event) {
+                if (isHeld(event))
+                    kept->reset();
+                onEvent(event);
+            });
+        };
+    }
+
     void begin(LiveItem message);
     void addNotice(const QString &text);
     void rest();
@@ -69,6 +86,8 @@ private:
     LiveItems items_;
     qint64 revision_; // of what is shown
     qsizetype since_ = 0; // where the items of the last turn begin
+    std::optional<qsizetype> apart_; // where those begin that the chat itself doesn't hold: a turn that was undone, or a notice
+    std::shared_ptr<std::optional<UnansweredPrompt>> words_; // of the last turn; they stay while they wait to be sent again
     Errand turn_;
     Errands errands_;
 };

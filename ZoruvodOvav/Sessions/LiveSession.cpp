@@ -1,10 +1,9 @@
 #include "Sessions/LiveSession.h"
 
 #include "Platform/Text.h"
-#include "Sessions/UnansweredPrompt.h"
 
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
-    Said{session->revision(), session->title(), LiveItems::of(session->transcript()), UnansweredPrompt::take(session->file())},
+    Said{session->revision(), session->title(), LiveItems::of(session->transcript()), UnansweredPrompt::take(session->waitsUnder())},
     session(session)
 {
     if (const QString notice = session->notice(); !notice.isEmpty())
@@ -45,12 +44,10 @@ void LiveSession::answer(const LiveItem &shown, const QString &prompt, const std
     if (isRunning())
         return;
     begin(shown);
-    const auto kept = [=, chat = session_->file()](const OnEvent &onEvent) {
-        const UnansweredPrompt unanswered(chat, prompt);
-        return turn(onEvent);
-    };
+    const auto chat = [session = session_] { return session->waitsUnder(); };
+    const auto isHeld = [](const AgentEvent &event) { return std::holds_alternative<AgentEvent::Saved>(event.what); };
     run<AgentEvent>(
-        kept, [this](const AgentEvent &event) { show(event); },
+        withWords<AgentEvent>(prompt, chat, isHeld, turn), [this](const AgentEvent &event) { show(event); },
         [=, this](std::future<TurnResult> result) {
             const bool isAnswered = finish(std::move(result), prompt);
             rest();
@@ -88,6 +85,7 @@ bool LiveSession::finish(std::future<TurnResult> result, const QString &prompt)
     set_title(session_->title());
     items_.stopTools(since_);
     const auto fail = [&](const QString &why) {
+        apart_ = since_;
         set_failure(why);
         set_unsent(prompt);
         return false;
@@ -95,6 +93,7 @@ bool LiveSession::finish(std::future<TurnResult> result, const QString &prompt)
     try {
         lastTurn_ = result.get();
     } catch (const Cancelled &) {
+        apart_ = since_;
         set_unsent(prompt);
         addNotice("Stopped. The turn was undone, so the conversation is as it was before this prompt.");
         return false;

@@ -1,7 +1,6 @@
 #include "Sessions/LiveTeamChat.h"
 
 #include "Sessions/HarnessWords.h"
-#include "Sessions/UnansweredPrompt.h"
 
 static constexpr int shownAtFirst = 300; // lines
 
@@ -69,17 +68,9 @@ void LiveTeamChat::answer(const LiveItem &shown, const QString &message, const Q
     begin(shown);
     isHeard_ = false;
     turnBegan_ = items_.rows().size();
-    const auto kept = [=, chat = chat_->file()](const OnTeamChatEvent &onEvent) {
-        const auto unheard = std::make_shared<std::optional<UnansweredPrompt>>();
-        unheard->emplace(chat, message);
-        return turn([=](const TeamChatEvent &event) {
-            if (std::holds_alternative<TeamChatEvent::Heard>(event.what))
-                unheard->reset();
-            onEvent(event);
-        });
-    };
+    const auto isHeld = [](const TeamChatEvent &event) { return std::holds_alternative<TeamChatEvent::Heard>(event.what); };
     run<TeamChatEvent>(
-        kept, [this](const TeamChatEvent &event) { show(event); },
+        withWords<TeamChatEvent>(message, [file = chat_->file()] { return file; }, isHeld, turn), [this](const TeamChatEvent &event) { show(event); },
         [=, this](auto result) {
             set_title(chat_->title());
             items_.stopTools(since_);
@@ -88,6 +79,7 @@ void LiveTeamChat::answer(const LiveItem &shown, const QString &message, const Q
                 rest();
                 return then(came);
             } catch (const Cancelled &) {
+                apart_ = items_.rows().size();
                 if (isHeard_)
                     addNotice(stopped);
             } catch (const std::exception &error) {

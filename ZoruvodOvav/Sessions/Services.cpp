@@ -2,6 +2,7 @@
 
 #include "Formats/PathPattern.h"
 #include "Platform/ChildProgram.h"
+#include "Platform/Descriptor.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Records/Blueprint.h"
@@ -12,6 +13,8 @@
 #include <QHostInfo>
 #include <QSysInfo>
 #include <algorithm>
+#include <sys/socket.h>
+#include <sys/un.h>
 
 using namespace std::chrono_literals;
 
@@ -24,29 +27,35 @@ struct Running {
     std::shared_ptr<RunningWork> work{}; // it ends before its folder is deleted
 };
 
-// A port that nobody else is given while its program starts.
+// A port that nobody else is given while its program starts, not by another run of ours either.
 class PromisedPort {
 public:
     PromisedPort()
     {
-        const std::lock_guard lock(mutex);
-        const std::optional<int> port = Program::freePort(8520, promised);
-        if (!port)
-            throw Failure("There's no free port for it to listen on.");
-        promised.insert(number = *port);
-    }
-    PromisedPort(const PromisedPort &) = delete;
-    ~PromisedPort()
-    {
-        const std::lock_guard lock(mutex);
-        promised.remove(number);
+        QSet<int> taken;
+        while (const std::optional<int> port = Program::freePort(8520, taken)) {
+            if (claim(*port)) {
+                number = *port;
+                return;
+            }
+            taken.insert(*port);
+        }
+        throw Failure("There's no free port for it to listen on.");
     }
 
-    int number;
+    int number = 0;
 
 private:
-    static inline std::mutex mutex;
-    static inline QSet<int> promised;
+    // A name that the system gives to one socket at a time.
+    bool claim(int port)
+    {
+        sockaddr_un name{.sun_family = AF_UNIX, .sun_path = {}};
+        const std::string text = "pellar-port-" + std::to_string(port);
+        text.copy(name.sun_path + 1, text.size());
+        return ::bind(claim_.number, reinterpret_cast<const sockaddr *>(&name), offsetof(sockaddr_un, sun_path) + 1 + text.size()) == 0;
+    }
+
+    const Descriptor claim_{::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0)};
 };
 
 }
