@@ -14,7 +14,7 @@ struct Described {
     ChatDescription operator()(const NewModelChat &chat) const
     {
         const QString partner = chat.model ? chat.model->name : "Pellar";
-        return {.partner = partner, .greeting = newChat(partner)};
+        return {.partner = partner, .partnerID = "model", .greeting = newChat(partner)};
     }
     ChatDescription operator()(const NewAgentChat &chat) const
     {
@@ -24,6 +24,7 @@ struct Described {
                 ". It works in the project's folder, with its brief and members. Type below to begin."};
         return {.title = chat.title,
             .partner = partner,
+            .partnerID = (chat.project ? "project/" + chat.project->handle + '/' : QString()) + "agent/" + chat.agent.handle,
             .agent = chat.agent.handle,
             .project = chat.project ? chat.project->handle : QString(),
             .greeting = chat.project ? inProject : newChat(partner)};
@@ -45,6 +46,7 @@ struct Described {
         const bool isMain = chat.id == mainID;
         return {.title = isMain ? "Main Chat" : QString(),
             .partner = chat.team.name,
+            .partnerID = "team/" + chat.team.handle,
             .greeting = isMain ? main : newChat(chat.team.name),
             .place = placeOf(Place::TeamMain, Place::TeamChat, chat.team.handle, chat.id),
             .carriesOn = isMain,
@@ -55,6 +57,7 @@ struct Described {
         const QString who = lead.isEmpty() ? "its lead" : lead + ", who leads it here";
         return {.title = chat.id == mainID ? "Main Chat" : QString(),
             .partner = chat.project.name,
+            .partnerID = "project/" + chat.project.handle,
             .project = chat.project.handle,
             .greeting = {"person.3.fill",
                 "Everyone on " + chat.project.name + " is in this chat. What you say comes to " + who +

@@ -49,6 +49,7 @@ public:
 struct ChatDescription {
     QString title{}; // empty: it is named after what is said first
     QString partner{}; // whom the user talks to
+    QString partnerID{}; // the same in all chats of this kind with that partner
     QString agent{}; // the handle of the one agent that it is with, or empty
     QString project{}; // the handle of the project that it belongs to, or empty
     ChatGreeting greeting{};

@@ -139,7 +139,7 @@ FocusScope {
                 placeholder: "Reply"
                 isBusy: screen.chat.isBusy
                 canStop: true
-                returned: screen.chat.unsent
+                draft: screen.chat.draft
                 dropped: dropped
                 commands: () => screen.chat.slashItems()
                 onSend: (text, files) => screen.chat.send(text, files)

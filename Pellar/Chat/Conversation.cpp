@@ -8,7 +8,9 @@
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Records/Skills.h"
+#include "Sessions/ApprovalReasons.h"
 #include "Sessions/MainChat.h"
+#include "Sessions/TakeOver.h"
 
 #include <QFileInfo>
 #include <QPointer>
@@ -113,16 +115,20 @@ private:
 Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
     QObject(parent), kind_(kind), keys_(keys), health_(health), model_(ownModel())
 {
+    describe();
+    draft_ = place() == InboxPlace() ? Drafts::shared().begin(description_.partnerID, workspace_)
+                                     : Drafts::shared().of(place().chatID(), workspace_);
     connect(&approvals_, &Approvals::pendingChanged, this, &Conversation::update);
     connect(&transcript_, &ChatTranscript::changed, this, [this] { set_workingNote(noteOfWork()); });
     const auto *main = as<AgentsMainChat>();
     if (model_)
         standIn_ = health_.standIn(*model_);
-    describe();
     if (description_.isShared || as<SavedChat>() ||
         (main && QFileInfo::exists(SessionStore(MainChats::folder(main->agent)).file(MainChats::id)))) {
         set_opening(true);
-        open({}, false, [] {});
+        open(false, [] {});
+    } else {
+        draft_->settleLeft([](const ChatMessage &) { return false; });
     }
     update();
     OpenChats::shared().enter(this);
@@ -131,6 +137,7 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
 Conversation::~Conversation()
 {
     OpenChats::shared().leave(this);
+    draft_->settle(taken_, false);
     approvals_.refuseAll();
 }
 
@@ -183,8 +190,10 @@ void Conversation::renew(const Agent &agent)
     };
     auto *main = std::get_if<AgentsMainChat>(&kind_);
     auto *begun = std::get_if<NewAgentChat>(&kind_);
-    if (main && take(main->agent))
+    if (main && take(main->agent)) {
         isStale_ = true;
+        ++renewals_;
+    }
     if (begun)
         take(begun->agent);
     describe();
@@ -213,11 +222,10 @@ void Conversation::update()
     set_workingNote(noteOfWork());
 }
 
-// Does what takes time before the chat goes on. `text` is the message that waits for it, and is given back when it fails.
+// Does what takes time before the chat goes on.
 template <class Work, class Then>
-void Conversation::prepare(const QString &text, Work work, Then then)
+void Conversation::prepare(Work work, Then then)
 {
-    waiting_ = text;
     isStarting_ = true;
     update();
     errand_ = Errand([work = std::move(work), workspace = workspace_] { return Workspaces::within(workspace, work); },
@@ -227,13 +235,13 @@ void Conversation::prepare(const QString &text, Work work, Then then)
             try {
                 then(result.get());
             } catch (const std::exception &error) {
-                refuse(text, error.what());
+                giveBack(error.what());
             }
             update();
         });
 }
 
-void Conversation::open(const QString &text, bool needsKey, const std::function<void()> &then)
+void Conversation::open(bool needsKey, const std::function<void()> &then)
 {
     const Opener opener{.keys = keys_,
         .ask = approvals_.asker(),
@@ -241,9 +249,8 @@ void Conversation::open(const QString &text, bool needsKey, const std::function<
         .files = workspace_.files(),
         .model = standIn_ ? standIn_ : model_,
         .needsKey = needsKey};
-    prepare(
-        text, [opener, kind = kind_] { return std::visit(opener, kind); },
-        [this, then](const Opened &opened) {
+    prepare([opener, kind = kind_] { return std::visit(opener, kind); },
+        [this, then, renewals = renewals_](const Opened &opened) {
             const std::shared_ptr<LiveSession> live =
                 live_ ? LiveSession::show(opened.session, live_->items()) : LiveSession::show(opened.session);
             transcript_.follow(live->items());
@@ -251,12 +258,11 @@ void Conversation::open(const QString &text, bool needsKey, const std::function<
                 live_->disconnect(this);
             live_ = live;
             describe();
-            isStale_ = opened.lacksKey;
+            isStale_ = opened.lacksKey || renewals_ != renewals;
             for (const auto signal : {&LiveSession::isRunningChanged, &LiveSession::statusChanged, &LiveSession::failureChanged})
                 connect(live.get(), signal, this, &Conversation::update);
             connect(live.get(), &LiveSession::unsentChanged, this, [this] { set_unsent(live_->unsent()); });
-            if (!live->unsent().isEmpty())
-                set_unsent(live->unsent());
+            draft_->settleLeft([this](const ChatMessage &message) { return transcript_.holds(message.text, message.at); });
             then();
         });
 }
@@ -269,44 +275,49 @@ void Conversation::send(const QString &text, const QStringList &files)
     set_unsent({});
     update();
     // What a card still holds back goes along, or it would be lost.
-    QStringList words{text}, allFiles = files;
-    const auto join = [&](const auto &card) {
-        if (card) {
-            words.prepend(card->words);
-            allFiles = card->files + allFiles;
-        }
-    };
-    join(defaultsBack());
-    join(keyBlock());
+    QStringList words{taken_.text, text};
     words.removeAll("");
-    sendWhole(words.join("\n\n"), allFiles);
+    take({.text = words.join("\n\n"), .files = taken_.files + files});
+    sendTaken();
 }
 
-void Conversation::sendWhole(const QString &text, const QStringList &files)
+void Conversation::take(const ChatMessage &message)
 {
+    draft_->settle(taken_, true);
+    taken_ = message;
+    taken_.at = QDateTime::currentDateTimeUtc();
+    draft_->hold(taken_);
+}
+
+void Conversation::sendTaken()
+{
+    const auto &[text, files, at] = taken_;
     set_keyBlock(blocked(text, files));
     const QList<KeyHealth::Return> returns = keyBlock() ? QList<KeyHealth::Return>() : health_.returns();
     set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
     if (keyBlock() || defaultsBack())
         return;
     if (files.isEmpty())
-        return hand(text, {});
-    const auto read = [files] {
+        return hand({});
+    const auto read = [files = files] {
         QList<Attachment> attachments;
         for (const QString &file : files)
             attachments.append(Attachment::read(file));
         return attachments;
     };
-    prepare(text, read, [this, text](const QList<Attachment> &attachments) { hand(text, attachments); });
+    prepare(read, [this](const QList<Attachment> &attachments) { hand(attachments); });
 }
 
-void Conversation::hand(const QString &text, const QList<Attachment> &attachments)
+void Conversation::hand(const QList<Attachment> &attachments)
 {
+    const QString text = taken_.text;
     Message message{.text = text, .attachments = attachments};
-    if (as<AgentsMainChat>())
+    if (description_.carriesOn)
         message.thread = ChatReading::breakOutTopic(text);
-    if (message.thread && message.thread->isEmpty())
-        return refuse({}, "Say what the thread is for: /breakout the menu page");
+    if (message.thread && message.thread->isEmpty()) {
+        draft_->settle(std::exchange(taken_, {}), true);
+        return giveBack("Say what the thread is for: /breakout the menu page");
+    }
     if (!message.thread && text.startsWith('/')) {
         QStringList names;
         for (const Skill &skill : skills())
@@ -316,30 +327,43 @@ void Conversation::hand(const QString &text, const QList<Attachment> &attachment
             message.text = named->rest;
         }
     }
-    const QDateTime now = QDateTime::currentDateTimeUtc();
-    set_lastSent(now);
+    set_lastSent(taken_.at);
     if (live_ && !isStale_)
         return deliver(message);
     first_ = text;
     describe();
     if (!live_)
-        transcript_.show({.kind = EntryKind::Prompt, .text = text, .at = now});
-    open(text, true, [this, message] { deliver(message); });
+        transcript_.show({.kind = EntryKind::Prompt, .text = text, .at = taken_.at});
+    open(true, [this, message] { deliver(message); });
 }
 
 void Conversation::deliver(const Message &message)
 {
-    if (!message.thread)
-        return live_->send(message.text, message.attachments, message.skill);
-    live_->breakOut(*message.thread, [chat = QPointer(this), title = *message.thread](const Brief &brief) {
-        if (chat)
-            chat->set_brokenOut(BrokenOut{title, brief, chat->brokenOut() ? chat->brokenOut()->number + 1 : 1});
-    });
+    if (message.thread)
+        live_->breakOut(*message.thread, [chat = QPointer(this), title = *message.thread](const Brief &brief) {
+            if (chat)
+                chat->set_brokenOut(BrokenOut{title, brief, chat->brokenOut() ? chat->brokenOut()->number + 1 : 1});
+        });
+    else
+        live_->send(message.text, message.attachments, message.skill);
+
+    // Nobody may show the chat any more by then.
+    const auto ended = [=, live = live_.get(), draft = draft_, sent = std::exchange(taken_, {}), chat = place().chatID(),
+                           workspace = workspace_] {
+        const bool isAnswered = live->unsent().isEmpty();
+        draft->settle(sent, isAnswered);
+        if (isAnswered)
+            Drafts::shared().settle(draft, chat, workspace);
+    };
+    connect(live_.get(), &LiveSession::isRunningChanged, live_.get(), ended, Qt::SingleShotConnection);
 }
 
-void Conversation::refuse(const QString &text, const QString &why)
+// What was taken is in the chat's box again.
+void Conversation::giveBack(const QString &why)
 {
-    set_unsent(text);
+    const ChatMessage message = std::exchange(taken_, {});
+    draft_->settle(message, false);
+    set_unsent(message.text);
     trouble_ = why;
     update();
 }
@@ -352,8 +376,7 @@ void Conversation::stop()
         return;
     errand_ = {};
     isStarting_ = false;
-    set_unsent(waiting_);
-    update();
+    giveBack();
 }
 
 void Conversation::close(const std::function<void()> &ended)
@@ -363,6 +386,8 @@ void Conversation::close(const std::function<void()> &ended)
     isStarting_ = false;
     set_opening(false);
     approvals_.refuseAll();
+    if (!taken_.at.isNull())
+        giveBack();
     update();
     if (live_ && live_->isRunning())
         connect(live_.get(), &LiveSession::isRunningChanged, live_.get(), ended, Qt::SingleShotConnection);
@@ -384,7 +409,7 @@ QList<Skill> Conversation::skills() const
 
 QList<SlashItem> Conversation::slashItems() const
 {
-    return SlashMenu::all(skills(), as<AgentsMainChat>());
+    return SlashMenu::all(skills(), description_.carriesOn);
 }
 
 ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) const
@@ -394,12 +419,37 @@ ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) co
     return ChatDrop::verdict(dropped, model ? model->name : "This model", added ? added->inputs : QStringList());
 }
 
-void Conversation::explain(const PendingApproval &, const std::function<void(const QString &)> &then)
+void Conversation::explain(const PendingApproval &asked, const std::function<void(const QString &)> &then)
 {
-    then({});
+    const ApprovalReasons::Asker asker{.model = ownModel(),
+        .agent = description_.agent,
+        .session = live_                                ? live_->id()
+            : place().kind == InboxPlace::Kind::Session ? place().whose
+                                                        : QString()};
+    const auto ask = [=, request = asked.request, chat = told(), keys = keys_] {
+        return ApprovalReasons::reason(request, chat, asker, [&](const Model &model) { return keys.keyFor(model).value_or(""); });
+    };
+    questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
+        [then](std::future<std::optional<QString>> reason) {
+            try {
+                then(reason.get().value_or(""));
+            } catch (const std::exception &) {
+                then({});
+            }
+        });
 }
 
-void Conversation::judge(const PendingApproval &, const std::function<void(const RoutineJudgement &)> &then)
+void Conversation::judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)
 {
-    then({.reason = "The Chief of Staff couldn't be asked."});
+    const auto ask = [request = asked.request, chat = told(), keys = keys_] {
+        return TakeOver::judge(request, chat, [&](const Model &model) { return keys.keyFor(model).value_or(""); });
+    };
+    questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
+        [then](std::future<RoutineJudgement> judgement) { then(judgement.get()); });
+}
+
+// The chat as a model is told of it.
+ApprovalChat Conversation::told() const
+{
+    return {.text = ChatReading::latestPart(transcript_.entries(), partner()), .with = partner()};
 }

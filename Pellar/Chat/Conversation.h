@@ -3,12 +3,14 @@
 #include "AIs/AppKeys.h"
 #include "AIs/KeyBlock.h"
 #include "Chat/ChatKind.h"
-#include "Chat/Composer/ChatDraft.h"
 #include "Chat/Composer/ChatDrop.h"
+#include "Chat/Composer/Drafts.h"
 #include "Chat/Composer/SlashMenu.h"
 #include "Chat/Transcript/ChatTranscript.h"
+#include "Made/MadeShown.h"
 #include "Permissions/Approvals.h"
 #include "Permissions/RoutineJudgement.h"
+#include "Sessions/ApprovalChat.h"
 #include "Sessions/LiveSession.h"
 
 // The last thread that was broken out of a chat.
@@ -31,6 +33,7 @@ class Conversation : public QObject {
     Q_PROPERTY(ChatLines *lines READ lines CONSTANT)
     Q_PROPERTY(Approvals *approvals READ approvals CONSTANT)
     Q_PROPERTY(ChatDraft *draft READ draft CONSTANT)
+    Q_PROPERTY(MadeShown *made READ made CONSTANT)
     Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who can speak where several do, by handle
     OBSERVED(bool, isBusy) // with a turn, or with opening its session
     OBSERVED(bool, opening) // what was said before
@@ -58,7 +61,8 @@ public:
     Approvals *approvals() { return &approvals_; }
     ChatLines *lines() { return &transcript_.lines(); }
     const ChatTranscript &transcript() const { return transcript_; }
-    ChatDraft *draft() { return &draft_; }
+    ChatDraft *draft() const { return draft_.get(); }
+    MadeShown *made() { return &made_; }
     QVariantMap voices() const;
     Q_SIGNAL void voicesChanged();
 
@@ -105,35 +109,40 @@ private:
     QList<Skill> skills() const;
 
     template <class Work, class Then>
-    void prepare(const QString &text, Work work, Then then);
-    void open(const QString &text, bool needsKey, const std::function<void()> &then);
-    void sendWhole(const QString &text, const QStringList &files);
-    void hand(const QString &text, const QList<Attachment> &attachments);
+    void prepare(Work work, Then then);
+    void open(bool needsKey, const std::function<void()> &then);
+    void take(const ChatMessage &message);
+    void sendTaken();
+    void hand(const QList<Attachment> &attachments);
     void deliver(const Message &message);
-    void refuse(const QString &text, const QString &why);
+    void giveBack(const QString &why = {});
     void update();
     QString noteOfWork() const;
+    ApprovalChat told() const;
 
     std::optional<KeyBlock> blocked(const QString &text, const QStringList &files);
-    void sendHeld(const QString &text, const QStringList &files);
+    void sendHeld();
 
     Kind kind_;
     ChatDescription description_;
     const Keys keys_;
     KeyHealth &health_;
     const Workspace workspace_ = Workspaces::current();
+    std::shared_ptr<ChatDraft> draft_;
+    MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
     std::shared_ptr<LiveSession> live_;
-    bool isStale_ = false; // the session is only there to be read: it has to be opened again before it can answer
+    bool isStale_ = false; // the session has to be opened again before it can answer
+    int renewals_ = 0; // of the agent
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     ChatTranscript transcript_;
-    ChatDraft draft_;
     QMap<QString, Agent> voices_;
 
     QString first_; // the message that began the chat here
-    QString waiting_; // the message that is being prepared
+    ChatMessage taken_; // the message that waits for the user's decision, or is being prepared
     QString trouble_;
     bool isStarting_ = false;
     Errand errand_;
+    Errands questions_;
 };

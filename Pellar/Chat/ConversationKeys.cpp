@@ -25,10 +25,11 @@ std::optional<KeyBlock> Conversation::blocked(const QString &text, const QString
     return block.rows.isEmpty() ? std::nullopt : std::optional(block);
 }
 
-void Conversation::sendHeld(const QString &text, const QStringList &files)
+// What a card has held back goes on its way, if it held anything.
+void Conversation::sendHeld()
 {
-    if (!text.isEmpty() || !files.isEmpty())
-        send(text, files);
+    if (taken_.at.isValid())
+        send({});
 }
 
 void Conversation::useBackup(const BlockedModel &blocked)
@@ -49,7 +50,7 @@ void Conversation::useBackup(const BlockedModel &blocked)
     }
     set_keyBlock(this->blocked(held.words, held.files));
     if (!keyBlock())
-        sendHeld(held.words, held.files);
+        sendHeld();
 }
 
 void Conversation::closeKeyBlock()
@@ -59,9 +60,9 @@ void Conversation::closeKeyBlock()
     const KeyBlock held = *keyBlock();
     set_keyBlock({});
     if (held.isBlocking())
-        return set_unsent(held.words);
+        return giveBack();
     health_.putOffDefaults();
-    sendHeld(held.words, held.files);
+    sendHeld();
 }
 
 void Conversation::settleDefaults(bool switchesBack)
@@ -74,11 +75,9 @@ void Conversation::settleDefaults(bool switchesBack)
         for (const KeyHealth::Return &offer : held.returns)
             health_.settle(offer, switchesBack);
     } catch (const Failure &failure) {
-        trouble_ = failure.message();
-        set_unsent(held.words);
-        return update();
+        return giveBack(failure.message());
     }
-    sendHeld(held.words, held.files);
+    sendHeld();
 }
 
 void Conversation::lookIntoFailure()

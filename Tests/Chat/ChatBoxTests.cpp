@@ -1,3 +1,4 @@
+#include "Chat/Composer/ChatDraft.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/SlashMenu.h"
 #include "Platform/Files.h"
@@ -24,7 +25,10 @@ struct ChatBox {
     QString text() { return screen.named("Reply")->property("text").toString(); }
 
     DroppedFiles dropped;
-    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}}, {600, 320}};
+    ChatDraft draft;
+    Screen screen{"Chat/ChatBox",
+        {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}, {"draft", QVariant::fromValue(&draft)}},
+        {600, 320}};
     QSignalSpy sent{view(), SIGNAL(send(QString, QVariant))};
 };
 
@@ -77,7 +81,7 @@ TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
     box.screen.type("next\n"); // sent
     box.view()->setProperty("isBusy", true);
     box.screen.type("later\n");
-    box.view()->setProperty("returned", "next");
+    box.draft.giveBack({.text = "next"});
     EXPECT_EQ(box.text(), "next\n\nlater");
     EXPECT_EQ(box.sent.size(), 1);
     box.screen.press("Stop (Ctrl+.)");
@@ -149,10 +153,10 @@ TEST(ChatBox, CompletesACommandBeforeItSendsIt)
 
 // What a message that is written in the large form is as Markdown.
 struct LargeForm : ChatBox {
-    explicit LargeForm(const QString &draft = {})
+    explicit LargeForm(const QString &text)
     {
         view()->setProperty("room", 300);
-        view()->setProperty("returned", draft);
+        draft.setText(text);
         screen.press("Make the box large, to type more");
     }
     void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(&screen.window, key, modifiers); }
@@ -217,8 +221,9 @@ TEST(ChatBox, LosesNothingBetweenItsForms)
     box.screen.press("Make the box large, to type more");
     box.key(Qt::Key_A, Qt::ControlModifier);
     box.key(Qt::Key_Delete);
-    box.view()->setProperty("returned", "not sent");
-    EXPECT_EQ(box.sending(), "not sent");
+    box.screen.type("yet");
+    box.draft.giveBack({.text = "not sent"});
+    EXPECT_EQ(box.sending(), "not sent\n\nyet");
 }
 
 #include "ChatBoxTests.moc"

@@ -14,7 +14,11 @@ protected:
         AddedModels::add({.provider = "local", .id = "placeholder", .name = "Placeholder", .quality = ModelQuality::Standard}, models);
         EXPECT_TRUE(QTest::qWaitFor([&] { return ring.has("openai"); }));
     }
-    ~Chats() override { Preferences::shared().remove("keysPretendedInTrouble"); }
+    ~Chats() override
+    {
+        for (const char *kept : {"keysPretendedInTrouble", "keysInTrouble", "providersUnreachable"})
+            Preferences::shared().remove(kept);
+    }
 
     std::unique_ptr<Conversation> chat(const Conversation::Kind &kind)
     {

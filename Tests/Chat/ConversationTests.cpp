@@ -2,6 +2,7 @@
 #include "Chat/Chats.h"
 #include "Chat/OpenChats.h"
 #include "Chat/Panels/ChatContents.h"
+#include "Formats/Dates.h"
 #include "Providers/Providers.h"
 
 class ConversationTest : public Chats { };
@@ -136,6 +137,58 @@ TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
     ASSERT_TRUE(rests(*main));
     EXPECT_TRUE(main->live()->session()->model == other);
     EXPECT_EQ(lines(*main).mid(0, 5), before + QStringList{"Are you there?"});
+}
+
+TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
+{
+    write("plan.pdf", "%PDF-1.4");
+    const QString file = workspace.filePath("plan.pdf");
+    const auto box = [](const Conversation &chat) { return std::pair(chat.draft()->text(), chat.draft()->attached()->files()); };
+    auto main = chat(AgentsMainChat{ada}), thread = chat();
+    main->draft()->setText("Half a");
+    EXPECT_EQ(chat(AgentsMainChat{ada})->draft(), main->draft()); // in two windows
+
+    // The words of a turn that is stopped because its chat is closed, and those of a chat that was never saved.
+    thread->send("slow", {file});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lines(*thread).size() == 2; }));
+    thread->draft()->setText("And then");
+    bool hasEnded = false;
+    thread->close([&] { hasEnded = true; });
+    main.reset();
+    thread.reset();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
+    main = chat(AgentsMainChat{ada});
+    thread = chat();
+    EXPECT_EQ(box(*main), std::pair(QString("Half a"), QStringList()));
+    EXPECT_EQ(box(*thread), std::pair(QString("slow\n\nAnd then"), QStringList{file}));
+    EXPECT_EQ(chat()->draft()->text(), ""); // it belongs to one of them
+
+    thread->draft()->clear();
+    thread->send("Hello");
+    ASSERT_TRUE(rests(*thread));
+    thread->draft()->setText("More");
+    const SavedChat saved{
+        .info = *within([&] { return SessionStore().info(thread->live()->id()); }), .store = within([] { return SessionStore(); })};
+    EXPECT_EQ(chat(saved)->draft()->text(), "More");
+}
+
+TEST_F(ConversationTest, GivesBackWhatAKilledProgramLeftUnanswered)
+{
+    const auto main = chat(AgentsMainChat{ada});
+    main->send("Hello");
+    ASSERT_TRUE(rests(*main));
+    const QString at = Dates::written(QDateTime::currentDateTimeUtc());
+    place.handle = "another"; // nobody has looked into this one yet
+    write("drafts.json",
+        QString(R"({"main/ada":{"begun":{"text":"Half a"},"sent":[{"at":"%1","text":"Hello"},{"at":"%1","text":"Lost"}]},
+            "new/agent/ada/1":{"sent":[{"at":"%1","text":"Begin"}]}})")
+            .arg(at)
+            .toUtf8());
+    const auto again = chat(AgentsMainChat{ada});
+    ASSERT_TRUE(rests(*again));
+    EXPECT_EQ(again->draft()->text(), "Lost\n\nHalf a");
+    EXPECT_EQ(chat()->draft()->text(), "Begin");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Files::read(workspace.filePath("drafts.json"))->contains("sent"); }));
 }
 
 TEST_F(ConversationTest, IsListedInShort)

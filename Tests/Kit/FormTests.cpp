@@ -115,7 +115,7 @@ TEST_F(FormPanel, HasAChooserWhoseListFitsTheWindow)
 
     key(Qt::Key_Down);
     key(Qt::Key_Return);
-    EXPECT_EQ(heard(), QVariantList({4}));
+    EXPECT_EQ(heard(), QVariantList{4});
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("4"); }));
 }
 

@@ -52,6 +52,13 @@ void AttachedFiles::remove(const QString &file)
     set_files(files);
 }
 
+void AttachedFiles::giveBack(const QStringList &given)
+{
+    QStringList files = given + this->files();
+    files.removeDuplicates();
+    set_files(files);
+}
+
 void AttachedFiles::clear()
 {
     set_files({});

@@ -19,4 +19,5 @@ public:
     Q_INVOKABLE void choose(QQuickItem *view);
     Q_INVOKABLE void remove(const QString &file);
     Q_INVOKABLE void clear();
+    void giveBack(const QStringList &files); // that were attached before
 };

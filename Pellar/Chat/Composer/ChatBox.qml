@@ -8,7 +8,7 @@ import Pellar.Themes
 //
 //   ChatBox {
 //       width: parent.width
-//       placeholder: "Reply"; isBusy: chat.isBusy; canStop: true; returned: chat.unsent; dropped: dropped
+//       placeholder: "Reply"; isBusy: chat.isBusy; canStop: true; draft: chat.draft; dropped: dropped
 //       commands: () => chat.slashItems()
 //       onSend: (text, files) => chat.send(text, files)
 //       onStop: chat.stop()
@@ -22,7 +22,7 @@ FocusScope {
     required property string placeholder
     property bool isBusy // a turn runs: nothing can be sent
     property bool canStop
-    property string returned // a message that is given back, above what the user has begun meanwhile
+    property ChatDraft draft: ChatDraft { } // what is written here. Where there is a chat already, it is the chat's
     property bool canAttach: true
     property int lines: 10 // more of them scroll
     property var commands // gives what can follow a "/"; without it no menu opens
@@ -31,27 +31,23 @@ FocusScope {
     property bool expansion // the large form is open
     property real smallHeight // of the whole box in its small form
 
-    readonly property bool isStacked: measure.height > 28.5 || attached.files.length > 0 // the small form's buttons stand below the text
+    readonly property bool isStacked: measure.height > 28.5 || draft.attached.files.length > 0 // the small form's buttons stand below the text
     readonly property bool hasGrown: isStacked && !expansion
     readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
     readonly property bool isInFront: enabled && visible && Window.active
-    readonly property DraftEditor draft: expansion && large.item ? large.item.draft : null // what is written in the large form
-    readonly property bool hasSomething: (draft ? draft.hasWords : /\S/.test(area.text)) || attached.files.length > 0
+    readonly property DraftEditor rich: expansion && large.item ? large.item.draft : null // what is written in the large form
+    readonly property bool hasSomething: (rich ? rich.hasWords : /\S/.test(area.text)) || draft.attached.files.length > 0
+    property bool isWriting // it is the box that changes the draft
 
     signal send(string text, var files)
     signal stop()
     signal grew(bool isTall) // beyond one line; the large form doesn't count
 
     onHasGrownChanged: grew(hasGrown)
-    onDraftChanged: if (draft) draft.write(area.text)
+    onDraftChanged: put(draft.text)
+    onRichChanged: if (rich) rich.write(area.text)
     onIsInFrontChanged: if (isInFront) takeKeyboard()
     onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
-    onReturnedChanged: if (returned !== "") {
-        const begun = draft ? draft.markdown() : area.text
-        put(begun === "" ? returned : returned + "\n\n" + begun)
-        if (draft)
-            draft.write(area.text)
-    }
 
     function takeKeyboard() {
         (expansion ? large : area).forceActiveFocus()
@@ -60,15 +56,21 @@ FocusScope {
     function toggleExpanded() {
         if (!expansion && room === 0)
             return
-        takeDraft()
+        takeRich()
         expansion = !expansion
         takeKeyboard()
     }
 
     // What is written in the large form becomes the small one's text.
-    function takeDraft() {
-        if (draft)
-            put(draft.markdown())
+    function takeRich() {
+        if (rich)
+            put(rich.markdown())
+    }
+
+    function write(text: string) {
+        isWriting = true
+        draft.text = text
+        isWriting = false
     }
 
     function put(text: string) {
@@ -84,10 +86,9 @@ FocusScope {
         }
         if (!hasSomething || isBusy)
             return
-        takeDraft()
-        const text = area.text.trim(), files = attached.files
-        area.text = ""
-        attached.clear()
+        takeRich()
+        const text = area.text.trim(), files = draft.attached.files
+        draft.clear()
         area.forceActiveFocus()
         opening.isSudden = true
         expansion = false
@@ -147,13 +148,23 @@ FocusScope {
     implicitWidth: 400
     implicitHeight: frame.height + around
 
-    AttachedFiles { id: attached }
+    Connections {
+        target: box.draft
+        function onDue() { if (box.rich) box.write(box.rich.markdown()) }
+        function onTextChanged() {
+            if (box.isWriting)
+                return
+            box.put(box.draft.text)
+            if (box.rich)
+                box.rich.write(box.draft.text)
+        }
+    }
     SlashChoice { id: slash; commands: box.commands; text: box.expansion ? "" : area.text }
     Connections {
         target: box.dropped
         enabled: box.canAttach
         function onNumberChanged() {
-            attached.attach(box.dropped.files)
+            box.draft.attached.attach(box.dropped.files)
             box.takeKeyboard()
         }
     }
@@ -200,7 +211,7 @@ FocusScope {
                 enabled: box.canAttach && !box.dropped
                 keys: ["text/uri-list"]
                 onDropped: drop => {
-                    attached.drop(drop.urls)
+                    box.draft.attached.drop(drop.urls)
                     drop.accept(Qt.CopyAction)
                 }
             }
@@ -225,11 +236,11 @@ FocusScope {
                 boundsBehavior: Flickable.StopAtBounds
                 clip: true
                 spacing: 6
-                model: attached.files
+                model: box.draft.attached.files
                 delegate: AttachedChip {
                     required property string modelData
                     file: modelData
-                    onRemoved: attached.remove(modelData)
+                    onRemoved: box.draft.attached.remove(modelData)
                 }
             }
 
@@ -252,7 +263,7 @@ FocusScope {
                     placeholder: box.placeholder
                     font.pixelSize: 15
                     Keys.onPressed: event => event.accepted = box.answer(event)
-                    Component.onCompleted: cursorPosition = length
+                    onTextChanged: box.write(text)
                 }
             }
             Loader {
@@ -266,6 +277,7 @@ FocusScope {
                     placeholder: box.placeholder
                     onSubmitted: box.submit()
                     onClosed: box.toggleExpanded()
+                    onWritten: box.write(draft.markdown())
                 }
             }
 
@@ -274,7 +286,7 @@ FocusScope {
                 visible: box.canAttach
                 symbol: "plus"
                 help: "Attach images or PDFs"
-                onClicked: attached.choose(box)
+                onClicked: box.draft.attached.choose(box)
             }
             RoundButton {
                 readonly property bool stops: box.isBusy && box.canStop
@@ -302,6 +314,6 @@ FocusScope {
             }
         }
 
-        Trouble { id: trouble; x: 14; width: parent.width - 28; text: attached.trouble }
+        Trouble { id: trouble; x: 14; width: parent.width - 28; text: box.draft.attached.trouble }
     }
 }

@@ -12,6 +12,7 @@ FocusScope {
     required property string placeholder
     readonly property alias draft: draft
 
+    signal written() // a little after the user has stopped typing
     signal submitted()
     signal closed()
 
@@ -40,6 +41,8 @@ FocusScope {
     }
 
     DraftEditor { id: draft; area: area }
+    Timer { id: pause; interval: 300; onTriggered: large.written() }
+    Component.onDestruction: if (pause.running) written()
 
     Row {
         id: formats
@@ -103,6 +106,7 @@ FocusScope {
             placeholder: large.placeholder
             font.pixelSize: 15
             Keys.onPressed: event => event.accepted = large.answer(event)
+            onTextChanged: pause.restart()
 
             function copy() { draft.copy() }
             function paste() { draft.paste() }

@@ -94,6 +94,14 @@ void ChatTranscript::follow(const LiveItems &items)
     readAgain();
 }
 
+bool ChatTranscript::holds(const QString &message, const QDateTime &since) const
+{
+    return std::ranges::any_of(entries_, [&](const ChatEntry &entry) {
+        // Times are kept to the second.
+        return entry.kind == EntryKind::Prompt && entry.text.trimmed() == message.trimmed() && entry.at >= since.addSecs(-1);
+    });
+}
+
 void ChatTranscript::show(const ChatEntry &message)
 {
     entries_ = {message};

@@ -12,6 +12,8 @@ public:
     const QList<ChatEntry> &entries() const { return entries_; }
     ChatLines &lines() { return lines_; }
     Q_SIGNAL void changed();
+    // Whether the user said this here, not before that time.
+    bool holds(const QString &message, const QDateTime &since) const;
 
     // From now on it shows these.
     void follow(const LiveItems &items);
