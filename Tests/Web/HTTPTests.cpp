@@ -63,6 +63,18 @@ TEST(HTTP, ResendsOnceAfterALostConnectionAndNeverByItself)
     }
 }
 
+TEST(HTTP, NoticesAnAnswerWhoseHeadBreaksOff)
+{
+    for (const char *head :
+        {"HTTP/1.1 200 OK\r\nContent-Type: te", "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n", "HTTP/1.1 100 Continue\r\n\r\n"}) {
+        const LocalServer server([&](const auto &, auto &client) {
+            client.send(head);
+            client.hangUp();
+        });
+        EXPECT_EQ(failure([&] { HTTP::session().send({.url = server.url()}); }), Code::NetworkConnectionLost) << head;
+    }
+}
+
 TEST(HTTP, EndsAWaitForASilentServer)
 {
     const LocalServer server([](const auto &, auto &client) {

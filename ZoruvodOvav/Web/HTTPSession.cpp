@@ -203,6 +203,8 @@ private:
         curl_easy_getinfo(line->easy, CURLINFO_OS_ERRNO, &systemError);
         if (result != CURLE_OK && !failure)
             failure = failureOf(result, systemError, reason);
+        else if (!isAnswered && !failure) // the head of the answer broke off, which the library takes for its end
+            failure = failureOf(CURLE_PARTIAL_FILE, 0, "");
         end();
     }
 
