@@ -25,7 +25,7 @@ protected:
     static QByteArray reply(const Json &part)
     {
         const Json content{{"role", "model"}, {"parts", Json::array({part})}};
-        return "data: " + JsonText::compact({{"candidates", Json::array({{{"content", content}}})}}) + "\n\n";
+        return "data: " + JsonText::compact({{"candidates", Json::array({{{"content", content}, {"finishReason", "STOP"}}})}}) + "\n\n";
     }
 };
 

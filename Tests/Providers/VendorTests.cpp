@@ -161,6 +161,9 @@ TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
             R"({"error":{"message":"Google ended the reply with nothing in it (RECITATION)."}})"},
         {"google", R"({"promptFeedback":{"blockReason":"SAFETY"}})",
             R"({"error":{"message":"Google's filters turned the request down (SAFETY)."}})"},
+        {"google", R"({"candidates":[{"content":{"parts":[{"text":"Hel"}]}}]})", plain},
+        {"google", R"({"error":{"code":503,"message":"The model is overloaded."}})",
+            R"({"error":{"code":503,"message":"The model is overloaded."}})"},
     };
     for (const auto &[name, event, body] : cases) {
         const Vendor vendor(name, [&](const auto &, auto &client) { client.stream("data: " + event + "\n\n"); });
@@ -168,6 +171,39 @@ TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
         EXPECT_EQ(chat->send("Hello", ignore).http, (HTTPReply{502, body}));
         EXPECT_EQ(chat->historyCount(), 1);
     }
+}
+
+TEST(Vendors, AreNotSentBackWhatTheyWouldRefuse)
+{
+    const Json words = {{"type", "text"}, {"text", "Hello"}}, empty = {{"type", "text"}, {"text", ""}},
+               thinking = {{"type", "thinking"}, {"thinking", "Hm"}, {"signature", "s"}};
+    for (const auto &[blocks, kept] : QList<std::pair<QList<Json>, QStringList>>{
+             {{thinking, empty, words, thinking, empty}, {"thinking", "text"}},
+             {{thinking}, {}},
+         }) {
+        QList<Json> stream{{{"type", "message_start"}, {"message", Json::object()}}};
+        for (qsizetype at = 0; at < blocks.size(); ++at) {
+            stream.append(Json{{"type", "content_block_start"}, {"index", at}, {"content_block", blocks[at]}});
+            stream.append(Json{{"type", "content_block_stop"}, {"index", at}});
+        }
+        stream.append(Json{{"type", "message_stop"}});
+        const Vendor vendor("anthropic", [&](const auto &, auto &client) { client.stream(events(stream)); });
+        const auto chat = vendor.chat();
+        EXPECT_TRUE(chat->send("Hello", ignore).http.isSuccess());
+        QStringList types;
+        for (const Json &message : chat->history().mid(1))
+            for (const Json &block : message["content"])
+                types.append(block["type"].get<QString>());
+        EXPECT_EQ(types, kept);
+        EXPECT_EQ(chat->historyCount(), kept.isEmpty() ? 1 : 2);
+    }
+
+    const QByteArray incomplete = events({Json::parse(
+        R"({"type":"response.incomplete","response":{"output":[{"type":"reasoning"},{"type":"message","content":[]},{"type":"reasoning"}]}})")});
+    const Vendor vendor("openai", [&](const auto &, auto &client) { client.stream(incomplete); });
+    const auto chat = vendor.chat();
+    chat->send("Hello", ignore);
+    EXPECT_EQ(chat->historyCount(), 3);
 }
 
 TEST(Anthropic, IsSentNoEmptyTextWithAFileAlone)
@@ -237,7 +273,8 @@ TEST(Google, JoinsOnlyPlainTextAndAnswersCallsByTheirNames)
     const Vendor vendor("google", [&](const auto &, auto &client) {
         QList<Json> stream;
         for (const Json &part : parts)
-            stream.append(Json{{"candidates", Json::array({Json{{"content", {{"parts", Json::array({part})}}}}})}});
+            stream.append(
+                Json{{"candidates", Json::array({Json{{"content", {{"parts", Json::array({part})}}}, {"finishReason", "STOP"}}})}});
         client.stream(events(stream));
     });
     const auto chat = vendor.chat();

@@ -31,7 +31,7 @@ static const QMap<QString, Form> forms{
             "\n\n", "data: {\"type\":\"message_start\",\"message\":{}}\n\n{pieces}\n\ndata: {\"type\":\"message_stop\"}\n\n"}},
     {"google",
         {R"({"text":"{text}"})", R"({"functionCall":{"id":"{id}","name":"{tool}","args":{}}})", ",",
-            "data: {\"candidates\":[{\"content\":{\"role\":\"model\",\"parts\":[{pieces}]}}]}\n\n"}},
+            "data: {\"candidates\":[{\"content\":{\"role\":\"model\",\"parts\":[{pieces}]},\"finishReason\":\"STOP\"}]}\n\n"}},
     {"openai",
         {R"({"type":"message","role":"assistant","content":[{"type":"output_text","text":"{text}"}]})",
             R"({"type":"function_call","call_id":"{id}","name":"{tool}","arguments":"{}"})", ",",

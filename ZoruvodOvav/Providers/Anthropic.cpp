@@ -119,10 +119,15 @@ void StreamedMessage::finish(qint64 index)
 void StreamedMessage::stop()
 {
     const bool isCutOff = text(started_, "stop_reason") == "max_tokens";
+    // Sent back, an empty text or thinking at the end would have every later request refused.
+    const auto isEmpty = [](const Json &block) { return isOf(block, "text") && text(block, "text").value_or("").trimmed().isEmpty(); };
+    const auto isThinking = [](const Json &block) { return isOf(block, "thinking") || isOf(block, "redacted_thinking"); };
     Json content = Json::array();
     for (const auto &[index, block] : blocks_)
-        if (!isCutOff || finished_.contains(index))
+        if ((!isCutOff || finished_.contains(index)) && !isEmpty(block))
             content.push_back(block);
+    while (!content.empty() && isThinking(content.back()))
+        content.erase(content.size() - 1);
     message = started_;
     (*message)["content"] = std::move(content);
 }

@@ -21,6 +21,7 @@ struct StreamedReply {
     Json usage = Json::object();
     QString finish;
     std::optional<QString> blocked;
+    std::optional<Json> failure;
     QList<Source> sources;
     QStringList searches;
 
@@ -37,6 +38,8 @@ QList<ProviderUpdate> StreamedReply::add(const Json &event)
         usage = *counts;
     if (const std::optional<QString> reason = text(object(event, "promptFeedback"), "blockReason"))
         blocked = reason;
+    if (event.contains("error"))
+        failure = event;
     const Json &candidates = list(event, "candidates");
     if (candidates.empty())
         return {};
@@ -228,6 +231,8 @@ private:
             });
         if (!http.isSuccess())
             return {.http = http};
+        if (streamed.failure || (streamed.finish.isEmpty() && !streamed.blocked)) // it broke off in the middle
+            return ProviderReply::streamFailed(streamed.failure);
         if (streamed.parts.empty())
             return ProviderReply::streamFailed(Json{{"error", {{"message", whyEmpty(streamed)}}}});
         if (!streamed.searches.isEmpty() || !streamed.sources.isEmpty()) {
@@ -250,7 +255,7 @@ private:
     {
         if (reply.blocked)
             return "Google's filters turned the request down (" + *reply.blocked + ").";
-        return "Google ended the reply with nothing in it" + (reply.finish.isEmpty() ? QString() : " (" + reply.finish + ')') + '.';
+        return "Google ended the reply with nothing in it (" + reply.finish + ").";
     }
 
     const QString path_;

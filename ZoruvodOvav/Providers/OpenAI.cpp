@@ -210,7 +210,10 @@ private:
         const Json *output = member(response, "output");
         if (!output || !output->is_array())
             return ProviderReply::streamFailed(failure);
-        append(QList<Json>(output->begin(), output->end()));
+        QList<Json> items(output->begin(), output->end());
+        while (!items.isEmpty() && isOf(items.last(), "reasoning")) // sent back with nothing after it, it is refused
+            items.removeLast();
+        append(items);
         return {.http = {http.status, JsonText::ordered(response)},
             .text = textOf(*output),
             .sources = sourcesIn(*output),
