@@ -3,6 +3,7 @@
 #include "Knowledge/FrontmatterBlock.h"
 #include "Knowledge/KnowledgeAccess.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Knowledge/KnowledgeMaking.h"
 #include "Records/Workspace.h"
 
 // A workspace with one project.

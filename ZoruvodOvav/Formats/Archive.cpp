@@ -71,7 +71,9 @@ struct Contents {
         for (const QFileInfo &item : QDir(path).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name)) {
             const QString name = prefix + item.fileName();
             const bool leadsBack = item.isSymLink() && around.contains(item.canonicalFilePath());
-            if (item.isDir() && !leavingOut.contains(name) && !leadsBack) {
+            if (leavingOut.contains(name))
+                continue;
+            if (item.isDir() && !leadsBack) {
                 names.append(name);
                 gather(item.filePath(), name + '/');
             } else if (item.isFile() && !name.endsWith(".DS_Store") && item.canonicalFilePath() != destination) {

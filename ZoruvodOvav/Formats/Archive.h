@@ -5,7 +5,7 @@
 // Folders packed into one file, and such files unpacked.
 namespace Archive {
 
-// Packs what the folder holds, the folders named in `leavingOut` (by their paths inside it) and ".DS_Store" files excepted.
+// Packs what the folder holds, but for what `leavingOut` names (by the paths inside it) and ".DS_Store" files.
 // The file takes the place of an old one when it is whole.
 void zip(const QString &folder, const QString &destination, const QStringList &leavingOut = {});
 

@@ -19,7 +19,8 @@ bool isRepository(const QString &folder);
 QString run(const QStringList &arguments, const QString &folder);
 
 // Keeps everything in the folder as it is now; without changes there is no new snapshot. Makes the repository if there is none.
-void commit(const QString &message, const QString &author, const QString &folder);
+enum class Ignored { Left, Kept }; // what a ".gitignore" names
+void commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
 // What was changed, added or removed since the last snapshot, as paths inside the folder.
 QStringList changedFiles(const QString &folder);
@@ -28,7 +29,11 @@ bool hasChanges(const QString &folder);
 // The newest first.
 QList<Snapshot> history(const QString &folder, int limit);
 
-// Reverses the last snapshot with a new one, and gives the message of the one that was undone.
+// The last snapshot. Fails when there is none before it: without the first one the folder would be empty.
+Snapshot undoable(const QString &folder);
+// Reverses it with a new one. Fails when later ones changed the same.
+void undo(const Snapshot &snapshot, const QString &author, const QString &folder);
+// Both, with the message of the one that was undone.
 QString undoLast(const QString &author, const QString &folder);
 
 }

@@ -128,29 +128,32 @@ QList<Term> Words::asked(const QString &question)
     return terms;
 }
 
+QHash<Term, int> Words::counted(const QString &text)
+{
+    const QString language = languageOf(text);
+    const Stemmer stemmer(language);
+    const QStringList words = wordsOf(text);
+    // Texts use the same words: each is worked out once, and one copy of it serves all texts that are kept.
+    static std::mutex mutex;
+    static QHash<QString, QHash<QString, Term>> known; // by the language
+    const std::lock_guard lock(mutex);
+    QHash<QString, Term> &terms = known[language];
+    if (terms.size() > 100'000)
+        terms.clear();
+    QHash<Term, int> counts;
+    for (const QString &word : words) {
+        auto term = terms.constFind(word);
+        if (term == terms.cend())
+            term = terms.insert(word, {word, stemmer.stem(word)});
+        ++counts[*term];
+    }
+    return counts;
+}
+
 QHash<Term, int> Words::counts(const QString &text)
 {
     static Kept<QHash<Term, int>> kept;
-    return kept.get(text, [&] {
-        const QString language = languageOf(text);
-        const Stemmer stemmer(language);
-        const QStringList words = wordsOf(text);
-        // Texts use the same words: each is worked out once, and one copy of it serves all texts that are kept.
-        static std::mutex mutex;
-        static QHash<QString, QHash<QString, Term>> known; // by the language
-        const std::lock_guard lock(mutex);
-        QHash<QString, Term> &terms = known[language];
-        if (terms.size() > 100'000)
-            terms.clear();
-        QHash<Term, int> counts;
-        for (const QString &word : words) {
-            auto term = terms.constFind(word);
-            if (term == terms.cend())
-                term = terms.insert(word, {word, stemmer.stem(word)});
-            ++counts[*term];
-        }
-        return counts;
-    });
+    return kept.get(text, [&] { return counted(text); });
 }
 
 // What the system's thesaurus says about all words with a stem, one line for a meaning: "(noun)|bike|wheeled vehicle (generic term)".

@@ -16,7 +16,8 @@ size_t qHash(const Term &term, size_t seed = 0);
 // What a question is about: its words without "the", "of" or "have", each stem once. A question of such words alone keeps them.
 QList<Term> asked(const QString &question);
 
-// How often each word stands in a text. Answered from memory for a text that was counted lately.
+// How often each word stands in a text. `counts` answers from memory for a text that was counted lately.
+QHash<Term, int> counted(const QString &text);
 QHash<Term, int> counts(const QString &text);
 
 // The stems of at most ten words that mean something alike. `text` is where the stem comes from; it tells the language.

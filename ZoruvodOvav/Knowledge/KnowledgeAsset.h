@@ -1,13 +1,63 @@
 #pragma once
 
-#include <QByteArray>
-#include <QString>
-#include <optional>
+#include "Knowledge/KnowledgeBundle.h"
 
-// Files that bundles keep beside their documents.
+// A file that a bundle keeps beside its documents: a picture, a PDF or a small text file.
+struct KnowledgeAsset {
+    Q_GADGET
+public:
+    enum class Kind { Image, PDF, Text };
+    Q_ENUM(Kind)
+
+    FIELD(QString, name) // its path in the bundle
+    FIELD(Kind, kind)
+    FIELD(qint64, bytes)
+    FIELD(QString, description)
+    FIELD(QString, source) // the address that it came from, if any
+    FIELD(QString, addedBy)
+    FIELD(QString, path)
+    Q_PROPERTY(QString size READ size)
+public:
+    QString size() const; // "340 KB"
+    bool operator==(const KnowledgeAsset &) const = default;
+};
+
 namespace Knowledge {
 
-// What is wrong with a drawing that came from outside; nothing when it holds shapes, pictures and text only.
+// By the ending; nothing for what isn't kept.
+std::optional<KnowledgeAsset::Kind> assetKind(const QString &name);
+// A name as it was meant: without spaces around it and "/" in front.
+QString assetName(const QString &written);
+
+// By name.
+QList<KnowledgeAsset> assets(const KnowledgeBundle &bundle);
+std::optional<KnowledgeAsset> asset(const QString &name, const KnowledgeBundle &bundle);
+
+// What is wrong with a new asset's name, with a drawing that came from outside, or with a file's size: a sentence, or nothing.
+std::optional<QString> problemWithAsset(const QString &name);
 std::optional<QString> problemWithSVG(const QByteArray &drawing);
+std::optional<QString> problemWithSize(qint64 bytes);
+
+struct NewAsset {
+    QByteArray data;
+    QString name;
+    QString description;
+    QString source;
+};
+// Adds the file (true), or replaces the one of that name. `author` as for documents.
+bool add(const NewAsset &asset, const KnowledgeBundle &bundle, const QString &author);
+void removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author);
+
+// A link in a document to what could be an asset.
+struct AssetLink {
+    QString name;
+    QString text;
+    bool isPicture = false;
+    bool operator==(const AssetLink &) const = default;
+};
+QList<AssetLink> assetLinks(const QString &body, const QString &document);
+
+// A Markdown text without its fenced code, in which no link counts.
+QString withoutCode(const QString &body);
 
 }

@@ -1,5 +1,6 @@
 #include "Knowledge/KnowledgeBundle.h"
 
+#include "Knowledge/BundleFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
@@ -20,19 +21,27 @@ QString Knowledge::folder(const std::optional<Project> &project)
     return (project ? project->ownFolder() : Workspaces::current().folder) + "/knowledge";
 }
 
-std::optional<KnowledgeBundle> Knowledge::read(const QString &folder, const std::optional<QString> &project)
+std::optional<KnowledgeBundle> Knowledge::settings(const QString &folder)
 {
-    const Json json = RecordFile::json(folder + '/' + settingsName);
+    const Json json = JsonText::read(BundleFolder::text(folder, settingsName).value_or("").toUtf8()).value_or(Json());
     if (!json.is_object())
         return {};
-    KnowledgeBundle bundle{.handle = folder.section('/', -1),
-        .title = JsonObject::text(json, "title").value_or(""),
-        .description = JsonObject::text(json, "description").value_or(""),
-        .locked = JsonObject::boolean(json, "locked").value_or(false),
-        .folder = Files::resolved(folder),
-        .project = project};
-    if (bundle.title.isEmpty())
-        bundle.title = bundle.handle;
+    // They stand in the instructions of sessions, where a line of its own could pass for something else.
+    return KnowledgeBundle{.title = Frontmatter::oneLine(JsonObject::text(json, "title").value_or("")),
+        .description = Frontmatter::oneLine(JsonObject::text(json, "description").value_or("")),
+        .locked = JsonObject::boolean(json, "locked").value_or(false)};
+}
+
+std::optional<KnowledgeBundle> Knowledge::read(const QString &folder, const std::optional<QString> &project)
+{
+    std::optional<KnowledgeBundle> bundle = settings(folder);
+    if (!bundle)
+        return {};
+    bundle->handle = folder.section('/', -1);
+    bundle->folder = Files::resolved(folder);
+    bundle->project = project;
+    if (bundle->title.isEmpty())
+        bundle->title = bundle->handle;
     return bundle;
 }
 
@@ -52,16 +61,20 @@ QList<KnowledgeBundle> Knowledge::discover(const std::optional<Project> &project
 
 std::optional<KnowledgeBundle> Knowledge::named(const QString &name, const std::optional<Project> &project)
 {
+    return find(name, discover(project));
+}
+
+std::optional<KnowledgeBundle> Knowledge::find(const QString &name, const QList<KnowledgeBundle> &among)
+{
     const QString wanted = Text::trimmedOfSpaces(name), lower = wanted.toLower();
-    const QList<KnowledgeBundle> bundles = discover(project);
-    if (const auto found = std::ranges::find(bundles, lower, &KnowledgeBundle::key); found != bundles.end())
+    if (const auto found = std::ranges::find(among, lower, &KnowledgeBundle::key); found != among.end())
         return *found;
     // A workspace's bundle would have been found by its key.
-    if (const auto found = std::ranges::find(bundles, lower, &KnowledgeBundle::handle); found != bundles.end())
+    if (const auto found = std::ranges::find(among, lower, &KnowledgeBundle::handle); found != among.end())
         return *found;
-    const auto found = std::ranges::find_if(
-        bundles, [&](const KnowledgeBundle &bundle) { return bundle.title.compare(wanted, Qt::CaseInsensitive) == 0; });
-    return found == bundles.end() ? std::nullopt : std::optional(*found);
+    const auto found =
+        std::ranges::find_if(among, [&](const KnowledgeBundle &bundle) { return bundle.title.compare(wanted, Qt::CaseInsensitive) == 0; });
+    return found == among.end() ? std::nullopt : std::optional(*found);
 }
 
 std::optional<KnowledgeBundle> Knowledge::bundleContaining(const QString &path)
@@ -85,15 +98,7 @@ QString Knowledge::newFolder(const QString &name, const std::optional<Project> &
 void Knowledge::save(const KnowledgeBundle &bundle)
 {
     const Json json{{"title", bundle.title}, {"description", bundle.description}, {"locked", bundle.locked}};
-    Files::write(bundle.folder + '/' + settingsName, JsonText::pretty(json, JsonText::Slashes::Escaped));
-}
-
-void Knowledge::setLocked(bool locked, const KnowledgeBundle &bundle, const QString &author)
-{
-    KnowledgeBundle changed = read(bundle.folder).value_or(bundle);
-    changed.locked = locked;
-    save(changed);
-    Git::commit(locked ? "Lock the bundle" : "Unlock the bundle", author, bundle.folder);
+    BundleFolder::write(bundle.folder, settingsName, JsonText::pretty(json, JsonText::Slashes::Escaped));
 }
 
 QList<Git::Snapshot> Knowledge::history(const KnowledgeBundle &bundle, int limit)

@@ -23,12 +23,14 @@ public:
 
 namespace Knowledge {
 
-// Documents and assets are changed by one at a time, in all bundles.
+// All changes are made one at a time, in all bundles.
 extern SerialGate oneAtATime;
 
 // Where a project keeps its bundles, or the current workspace.
 QString folder(const std::optional<Project> &project = {});
 
+// What the bundle.json of a folder says, if it has one: title, description and lock.
+std::optional<KnowledgeBundle> settings(const QString &folder);
 // Nothing when the folder isn't a bundle.
 std::optional<KnowledgeBundle> read(const QString &folder, const std::optional<QString> &project = {});
 // Those of one folder, by handle.
@@ -37,6 +39,7 @@ QList<KnowledgeBundle> bundles(const QString &folder, const std::optional<QStrin
 QList<KnowledgeBundle> discover(const std::optional<Project> &project = {});
 // By key, handle or title.
 std::optional<KnowledgeBundle> named(const QString &name, const std::optional<Project> &project);
+std::optional<KnowledgeBundle> find(const QString &name, const QList<KnowledgeBundle> &among);
 // The one that a path lies in, without its project. Nothing needs to be at the path.
 std::optional<KnowledgeBundle> bundleContaining(const QString &path);
 
@@ -44,7 +47,6 @@ std::optional<KnowledgeBundle> bundleContaining(const QString &path);
 QString newFolder(const QString &name, const std::optional<Project> &project);
 // Writes the title, the description and the lock.
 void save(const KnowledgeBundle &bundle);
-void setLocked(bool locked, const KnowledgeBundle &bundle, const QString &author);
 
 // The newest first.
 QList<Git::Snapshot> history(const KnowledgeBundle &bundle, int limit);

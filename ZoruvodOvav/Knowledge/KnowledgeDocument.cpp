@@ -1,11 +1,11 @@
 #include "Knowledge/KnowledgeDocument.h"
 
 #include "Formats/Dates.h"
+#include "Knowledge/BundleFolder.h"
 #include "Knowledge/FrontmatterBlock.h"
-#include "Platform/Files.h"
+#include "Platform/FileCache.h"
 #include "Platform/Text.h"
 
-#include <QDirIterator>
 #include <QRegularExpression>
 #include <algorithm>
 
@@ -32,14 +32,12 @@ QString KnowledgeDocument::caution() const
 QList<Knowledge::DocumentFile> Knowledge::files(const KnowledgeBundle &bundle)
 {
     QList<DocumentFile> files;
-    const QString root = Files::resolved(bundle.folder);
-    QDirIterator walk(root, {"*.md"}, QDir::Files, QDirIterator::Subdirectories); // a name filter takes capitals too
-    while (walk.hasNext()) {
-        const QString path = walk.next(), name = walk.fileName().toLower();
-        if (walk.fileInfo().isSymLink() && !Files::isAtOrIn(Files::resolved(path), root))
-            continue; // a bundle that came from elsewhere must not show the user's other files
+    for (const BundleFolder::File &file : BundleFolder::files(bundle.folder)) {
+        if (!file.name.endsWith(".md", Qt::CaseInsensitive))
+            continue;
+        const QString name = file.name.section('/', -1).toLower();
         if (name != "index.md" && name != "log.md")
-            files.append({path.mid(root.size() + 1).chopped(endingSize), path});
+            files.append({file.name.chopped(endingSize), file.path});
     }
     std::ranges::sort(files, {}, &DocumentFile::id);
     return files;
@@ -54,13 +52,39 @@ QList<KnowledgeDocument> Knowledge::documents(const KnowledgeBundle &bundle)
     return documents;
 }
 
-std::optional<KnowledgeDocument> Knowledge::document(const QString &name, const KnowledgeBundle &bundle)
+std::optional<KnowledgeDocument> Knowledge::summary(const DocumentFile &file)
+{
+    static FileCache<std::optional<KnowledgeDocument>> known;
+    return known.value(file.path, [&file] {
+        std::optional<KnowledgeDocument> document = Knowledge::document(file);
+        if (document)
+            document->body.clear();
+        return document;
+    });
+}
+
+QList<KnowledgeDocument> Knowledge::summaries(const KnowledgeBundle &bundle)
+{
+    QList<KnowledgeDocument> summaries;
+    for (const DocumentFile &file : files(bundle))
+        if (const std::optional<KnowledgeDocument> summary = Knowledge::summary(file))
+            summaries.append(*summary);
+    return summaries;
+}
+
+std::optional<Knowledge::DocumentFile> Knowledge::file(const QString &name, const KnowledgeBundle &bundle)
 {
     const QString wanted = normalized(name);
     for (const DocumentFile &file : files(bundle))
         if (file.id.compare(wanted, Qt::CaseInsensitive) == 0)
-            return document(file);
+            return file;
     return {};
+}
+
+std::optional<KnowledgeDocument> Knowledge::document(const QString &name, const KnowledgeBundle &bundle)
+{
+    const std::optional<DocumentFile> file = Knowledge::file(name, bundle);
+    return file ? document(*file) : std::nullopt;
 }
 
 static QString titleFrom(const QString &id)
@@ -96,4 +120,27 @@ QString Knowledge::normalized(const QString &name)
     if (normalized.startsWith('/') || normalized.startsWith("./"))
         normalized.remove(start);
     return normalized.endsWith(".md", Qt::CaseInsensitive) ? normalized.chopped(endingSize) : normalized;
+}
+
+QString Knowledge::decoded(const QString &written)
+{
+    static const QRegularExpression broken("%(?![0-9A-Fa-f]{2})");
+    const QByteArray text = QByteArray::fromPercentEncoding(written.toUtf8());
+    return broken.match(written).hasMatch() || !text.isValidUtf8() ? written : QString::fromUtf8(text);
+}
+
+QString Knowledge::pathFrom(const QString &written, const QString &document)
+{
+    QStringList steps;
+    if (!written.startsWith('/')) {
+        steps = document.split('/', Qt::SkipEmptyParts);
+        steps.resize(std::max<qsizetype>(steps.size() - 1, 0));
+    }
+    for (const QString &step : written.split('/', Qt::SkipEmptyParts)) {
+        if (step == ".." && !steps.isEmpty())
+            steps.removeLast();
+        else if (step != ".." && step != ".")
+            steps.append(step);
+    }
+    return steps.join('/');
 }

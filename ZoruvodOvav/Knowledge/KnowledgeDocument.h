@@ -33,12 +33,21 @@ struct DocumentFile {
 // All documents of a bundle, by id. The index and the log aren't among them.
 QList<DocumentFile> files(const KnowledgeBundle &bundle);
 QList<KnowledgeDocument> documents(const KnowledgeBundle &bundle);
+// The same without their bodies: from memory, as far as the files haven't changed.
+std::optional<KnowledgeDocument> summary(const DocumentFile &file);
+QList<KnowledgeDocument> summaries(const KnowledgeBundle &bundle);
 // By its name, however it was written.
+std::optional<DocumentFile> file(const QString &name, const KnowledgeBundle &bundle);
 std::optional<KnowledgeDocument> document(const QString &name, const KnowledgeBundle &bundle);
 // Nothing when the file can't be read.
 std::optional<KnowledgeDocument> document(const DocumentFile &file);
 
 // A name as it was meant: "/Policies/refunds.md" is "Policies/refunds".
 QString normalized(const QString &name);
+
+// A path out of a link. What can't be decoded is meant as it stands: "100% sure.png".
+QString decoded(const QString &written);
+// Where a path leads that stands in a document, from the top of the bundle and never above it.
+QString pathFrom(const QString &written, const QString &document);
 
 }

@@ -166,8 +166,6 @@ QString Creations::undo(const Creation &creation, const QString &author)
         const QList<Git::Snapshot> last = history(creation, 1);
         return "the changes since “" + (last.isEmpty() ? "the start" : last.first().message) + "”";
     }
-    if (history(creation, 2).size() < 2) // without its first save point the creation would be gone
-        throw Failure("There's no history to undo.");
     return "“" + Git::undoLast(author, creation.folder) + "”";
 }
 

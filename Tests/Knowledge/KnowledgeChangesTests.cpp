@@ -1,0 +1,205 @@
+#include "Knowledge/Bundles.h"
+#include "Knowledge/KnowledgeAsset.h"
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeCheck.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Knowledge/KnowledgeIndex.h"
+#include "Platform/Task.h"
+
+using Knowledge::Draft;
+
+class KnowledgeChanges : public Bundles { };
+
+TEST_F(KnowledgeChanges, KeepADocumentWithItsSettingsIndexLogAndHistory)
+{
+    const Draft draft{.type = "How-to",
+        .title = "Refunds: \"how\"",
+        .description = "Money\nback",
+        .tags = {"a, b"},
+        .sources = {"x.org"},
+        .staleAfter = "2027-06-30",
+        .body = "Ask first.\n"};
+    EXPECT_TRUE(Knowledge::write(draft, "/policies/refunds.md", notes, "ada/model"));
+    put("policies/refunds.md", text("policies/refunds.md").replace("---\n\n", "own: kept\n---\n\n").toUtf8());
+    EXPECT_FALSE(
+        Knowledge::write({.type = "Policy", .title = "Refunds", .body = "Ask first, then pay."}, "policies/refunds", notes, "ada/model"));
+    Knowledge::edit("Policies/Refunds", "then pay", "then wait", notes, "human:Bo");
+
+    KnowledgeDocument document = *Knowledge::document("policies/refunds", notes);
+    EXPECT_EQ(document.body, "Ask first, then wait.");
+    EXPECT_EQ(document.type, "Policy");
+    EXPECT_EQ(document.description, "");
+    EXPECT_EQ(document.tags, QStringList("a, b"));
+    EXPECT_EQ(document.sources, QStringList("x.org"));
+    EXPECT_EQ(document.staleAfter, "2027-06-30");
+    EXPECT_EQ(document.status, "stable");
+    EXPECT_EQ(document.generatedBy, "human:Bo");
+    EXPECT_TRUE(text("policies/refunds.md").contains("\nown: kept\n"));
+    EXPECT_EQ(text("index.md"), "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\n* [policies](policies/) - 1 document\n");
+    EXPECT_EQ(text("policies/index.md"), "# policies\n\n* [Refunds](refunds.md)\n");
+    EXPECT_EQ(text("log.md").count("* **Update**: [Refunds](/policies/refunds.md), by "), 2);
+    EXPECT_EQ(history(),
+        (QStringList{"Update policies/refunds", "Update policies/refunds", "Keep what was changed by hand", "Add policies/refunds",
+            "Make the bundle"}));
+
+    EXPECT_EQ(Knowledge::verify({}, notes, "Bo"), 0);
+    EXPECT_EQ(Knowledge::verify("policies/refunds", notes, "Bo"), 1);
+    EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model"), "Refunds");
+    EXPECT_FALSE(QFileInfo::exists(notes.folder + "/policies"));
+    EXPECT_EQ(Knowledge::undoLast(notes, "human:Bo"), "Delete policies/refunds");
+    EXPECT_TRUE(Knowledge::document("policies/refunds", notes));
+}
+
+TEST_F(KnowledgeChanges, RefuseWhatABundleDoesNotHold)
+{
+    const auto refusal = [&](const Draft &draft, const QString &name) {
+        return failure([&] { Knowledge::write(draft, name, notes, "ada/model"); });
+    };
+    const Draft sound{.type = "Concept", .title = "A", .body = "A a a"};
+    for (const char *name : {"A b", "a_b", "a//b", "a/b/c/d/e", "../a", "a\n", ""})
+        EXPECT_TRUE(refusal(sound, name).startsWith("A document's name is")) << name;
+    EXPECT_EQ(refusal(sound, "a/index"), "index and log are the bundle's own files: choose another name.");
+    EXPECT_EQ(refusal({.type = " ", .title = "A", .body = "A"}, "a"), "A document needs a type (what kind it is) and a title.");
+    EXPECT_EQ(refusal({.type = "A", .title = "A", .body = QString(100'001, 'a')}, "a"),
+        "A document holds 100000 characters at most: this is 100001. Split it into several, and link them.");
+    EXPECT_EQ(refusal({.type = "A", .title = "A", .staleAfter = "30/6", .body = "A"}, "a"), "stale_after is a day, written as 2027-06-30.");
+    EXPECT_FALSE(QFileInfo::exists(notes.folder + "/a.md"));
+
+    Knowledge::write(sound, "a", notes, "ada/model");
+    const auto edited = [&](const QString &old) { return failure([&] { Knowledge::edit("a", old, "b", notes, "ada/model"); }); };
+    EXPECT_EQ(edited("a"), "That text is in a 2 times: give more of it, so it's clear which is meant.");
+    EXPECT_EQ(edited(""), "That text isn't in a: read it again, and give the text exactly as it is.");
+    Knowledge::setLocked(true, notes, "human:Bo");
+    EXPECT_EQ(
+        edited("A"), "The Notes bundle is locked: nothing in it can be changed. Only the user can unlock it (/knowledge unlock notes).");
+    Knowledge::undoLast(notes, "human:Bo");
+    EXPECT_EQ(edited("A"), "");
+    Knowledge::remove(notes);
+    EXPECT_EQ(edited("b"), "The notes bundle isn't there any more.");
+}
+
+TEST_F(KnowledgeChanges, LoseNothingThatSomebodyPutThere)
+{
+    put(".gitignore", "*.md\n");
+    put("Plans.md", "Written by hand");
+    Knowledge::write({.type = "Plan", .title = "Plans", .body = "New"}, "plans", notes, "ada/model");
+    EXPECT_EQ(Knowledge::files(notes).size(), 1);
+    EXPECT_TRUE(Git::run({"show", "HEAD~1:Plans.md"}, notes.folder).contains("Written by hand"));
+
+    // Links that lead out are neither read nor written through.
+    write("outside.md", "secret");
+    QFile::link(folder.filePath("outside.md"), notes.folder + "/out.md");
+    QFile::remove(notes.folder + "/log.md");
+    QFile::link(folder.filePath("outside.md"), notes.folder + "/log.md");
+    QFile::link(folder.path(), notes.folder + "/up");
+    Knowledge::write({.type = "Plan", .title = "Out", .body = "New"}, "out", notes, "ada/model");
+    EXPECT_NE(failure([&] { Knowledge::write({.type = "Plan", .title = "Out", .body = "New"}, "up/outside", notes, "ada/model"); }), "");
+    EXPECT_EQ(Files::textIfReadable(folder.filePath("outside.md")), "secret");
+    EXPECT_FALSE(text("log.md").contains("secret"));
+    EXPECT_TRUE(text("out.md").contains("New"));
+}
+
+TEST_F(KnowledgeChanges, LeaveAnIndexInTheOrderOfItsReaders)
+{
+    put("a.md", "---\ntitle: Prices [2026]\n---\nx");
+    put("b c.md", "---\ntitle: B ] b\ndescription: About b\n---\nx");
+    put("more/deep.md", "x");
+    put("chart.png", "x");
+    const QByteArray own =
+        "Read this first.\n\n- [Old](./b%20c.md) and more\n* [Twice](a.md)\n* [Twice](a.md)\n* [Gone](gone.md)\n"
+        "* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n";
+    put("index.md", "---\nx: 1\n---\n" + own);
+    Knowledge::refreshIndexes(notes);
+    const QString wanted = "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\nRead this first.\n\n* [B \\] b](b%20c.md) - About b\n"
+                           "* [Prices [2026]](a.md)\n* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n"
+                           "* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n\n* [more](more/) - 1 document\n";
+    EXPECT_EQ(text("index.md"), wanted);
+    Knowledge::refreshIndexes(notes);
+    EXPECT_EQ(text("index.md"), wanted);
+}
+
+TEST_F(KnowledgeChanges, AreAllInTheLogWhoeverMakesThem)
+{
+    const auto write = [&](const QString &who) {
+        return [this, who] {
+            for (int number = 0; number < 5; ++number)
+                Knowledge::write({.type = "Note", .title = who, .body = "x"}, who + QString::number(number), notes, who);
+        };
+    };
+    Task first(write("ada")), second(write("bo"));
+    first.get();
+    second.get();
+    EXPECT_EQ(text("log.md").count("* **Creation**"), 10);
+    EXPECT_EQ(text("index.md").count("\n* ["), 10);
+    EXPECT_EQ(history().size(), 11);
+}
+
+TEST_F(KnowledgeChanges, KeepFilesBesideTheDocuments)
+{
+    const auto add = [&](const QString &name, const QByteArray &data, const QString &description = "What it shows") {
+        return Knowledge::add({data, name, description, ""}, notes, "ada/model");
+    };
+    const auto refusal = [&](const QString &name, const QByteArray &data, const QString &description = "What it shows") {
+        return failure([&] { add(name, data, description); });
+    };
+    for (const char *name : {"A.png", "a b.png", "a/b/c/d/e.png", "a.b.png", "a//b.png"})
+        EXPECT_TRUE(refusal(name, "x").startsWith("An asset's name is")) << name;
+    EXPECT_TRUE(refusal("a.PNG", "x").endsWith("“a.PNG” ends in none of those."));
+    EXPECT_EQ(refusal("bundle.json", "{}"), "bundle.json is the bundle's own file: choose another name.");
+    EXPECT_TRUE(refusal("a.png", picture(), "Two words").startsWith("An asset needs a description"));
+    EXPECT_EQ(refusal("a.png", "x"), "That isn't a picture that can be read, though a.png is named as one.");
+    EXPECT_EQ(refusal("a.csv", "\xff"), "a.csv is named as a text file, but what's in it isn't text.");
+    EXPECT_EQ(refusal("a.svg", "<svg onload=''/>").left(33), "An SVG kept in a bundle is shapes");
+
+    EXPECT_TRUE(add("/assets/a.png", picture()));
+    Knowledge::write(
+        {.type = "Note", .title = "A", .body = "![](/assets/a.png)\n```\n![x](/assets/none.png)\n```"}, "a", notes, "human:Bo");
+    EXPECT_FALSE(add("assets/a.png", picture(), "Another\npicture of it"));
+    EXPECT_EQ(Knowledge::document("a", notes)->status, "draft");
+    const KnowledgeAsset asset = *Knowledge::asset("Assets/A.PNG", notes);
+    EXPECT_EQ(asset.description, "Another picture of it");
+    EXPECT_EQ(asset.addedBy, "ada/model");
+    EXPECT_EQ(Knowledge::problems(notes).advice,
+        (QStringList{"a has no description, which is what a search shows first.",
+            "a shows assets/a.png without saying what it is: put a few words in the square brackets, for a reader who can't see it."}));
+
+    put("assets.json", "{");
+    EXPECT_TRUE(refusal("b.csv", "1,2").endsWith("it isn't a list of assets."));
+    EXPECT_FALSE(QFileInfo::exists(notes.folder + "/b.csv"));
+    put("assets.json", "{\"assets\": {}}");
+    Knowledge::removeAsset("assets/a.png", notes, "ada/model");
+    EXPECT_FALSE(QFileInfo::exists(notes.folder + "/assets"));
+    EXPECT_EQ(Knowledge::problems(notes).advice.last(), "a links to the asset assets/a.png, which isn't in the bundle.");
+}
+
+TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
+{
+    write("secret.md", "secret");
+    write("Field Notes.okf/index.md", "# Garden\n\nBy hand.\n\n* [Roses](roses.md)\n* [Help](../help.md)\n");
+    write("Field Notes.okf/roses.md", "---\ntype: Plant\n---\nRed. See [soil](soil.md).");
+    write("Field Notes.okf/broken.md", "---\ntitle: [");
+    write("Field Notes.okf/.hidden/x.txt", "kept");
+    write("Field Notes.okf/.git/config", "[core]");
+    QFile::link(folder.filePath("secret.md"), folder.filePath("Field Notes.okf/link.md"));
+    const auto [garden, breaks] = Knowledge::bringIn(folder.filePath("Field Notes.okf"), {}, "human:Bo");
+    EXPECT_EQ(garden.title, "Garden");
+    EXPECT_EQ(breaks, QStringList("broken.md has no frontmatter (the --- block that says what it is)."));
+    EXPECT_EQ(Knowledge::files(garden).size(), 2);
+    EXPECT_FALSE(QFileInfo(garden.folder + "/link.md").isSymLink());
+    EXPECT_EQ(Files::textIfReadable(garden.folder + "/index.md"),
+        "---\nokf_version: \"0.2\"\n---\n\n# Garden\n\nBy hand.\n\n* [Roses](roses.md)\n* [Help](../help.md)\n* [Broken](broken.md)\n");
+
+    QFile::link(folder.filePath("secret.md"), garden.folder + "/link.md");
+    const QString file = Knowledge::pack(garden, folder.filePath("out"));
+    EXPECT_EQ(file, folder.filePath("out/garden.okf.zip"));
+    const KnowledgeBundle again = Knowledge::bringIn(file, {}, "human:Bo").bundle;
+    EXPECT_EQ(again.key(), "garden-2");
+    EXPECT_EQ(Files::textIfReadable(again.folder + "/.hidden/x.txt"), "kept");
+    EXPECT_EQ(Knowledge::documents(again), Knowledge::documents(garden));
+    EXPECT_EQ(Knowledge::history(again, 5).size(), 1);
+
+    write("pictures/index.md", "# Nothing");
+    EXPECT_EQ(failure([&] { Knowledge::bringIn(folder.filePath("pictures"), {}, "human:Bo"); }),
+        "pictures has no Markdown documents in it, so it isn't a knowledge bundle.");
+    EXPECT_EQ(Knowledge::discover().size(), 3);
+}

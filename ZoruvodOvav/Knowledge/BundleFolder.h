@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+// The folder of a bundle, which may have come from anywhere. A link that leads out of it isn't there: it would show the user's other
+// files, or have them changed.
+namespace BundleFolder {
+
+struct File {
+    QString name; // its path in the folder
+    QString path;
+    bool operator==(const File &) const = default;
+};
+// The visible files, in all folders, by their names.
+QList<File> files(const QString &folder);
+
+// All regular files, hidden ones too, but no link and nothing of a repository: what a copy takes along.
+QStringList ownFiles(const QString &folder);
+QStringList linksOut(const QString &folder);
+
+// A text that people may have written with other programs: it needn't be UTF-8, nor have our line ends, nor write its name in small
+// letters. Nothing when it can't be read.
+std::optional<QString> text(const QString &folder, const QString &name);
+
+// Makes the folders that the file needs. Fails where it would land outside.
+void write(const QString &folder, const QString &name, const QByteArray &contents);
+
+// With the folder that it lay in, when nothing else is left there but hidden files and the index of its documents.
+void remove(const QString &folder, const QString &name);
+
+}

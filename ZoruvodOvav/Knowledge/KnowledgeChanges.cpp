@@ -1,0 +1,239 @@
+#include "Knowledge/KnowledgeChanges.h"
+
+#include "Formats/Dates.h"
+#include "Formats/Frontmatter.h"
+#include "Knowledge/BundleFolder.h"
+#include "Knowledge/FrontmatterBlock.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Knowledge/KnowledgeIndex.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Platform/Wait.h"
+
+#include <QRegularExpression>
+
+static constexpr qsizetype longest = 100'000; // characters of a document
+
+static bool isPerson(const QString &author)
+{
+    return author.startsWith("human:");
+}
+
+static QString now()
+{
+    return Dates::written(QDateTime::currentDateTimeUtc());
+}
+
+void Knowledge::alone(const std::function<void()> &work)
+{
+    oneAtATime.run([&] {
+        throwIfCancelled();
+        // A change that stops half-way leaves the index, the log or the history behind.
+        struct Restore {
+            std::stop_token outer = std::exchange(WorkContext::current().stop, {});
+            ~Restore() { WorkContext::current().stop = outer; }
+        } restore;
+        work();
+    });
+}
+
+void Knowledge::keepWorkByHand(const KnowledgeBundle &bundle)
+{
+    snapshot("Keep what was changed by hand", "harness", bundle);
+}
+
+void Knowledge::snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle)
+{
+    Git::commit(message, author, bundle.folder, Git::Ignored::Kept);
+}
+
+void Knowledge::change(const KnowledgeBundle &bundle, const std::function<std::optional<Change>()> &work)
+{
+    alone([&] {
+        // The caller's copy may be older than the lock.
+        const std::optional<KnowledgeBundle> current = read(bundle.folder, bundle.project);
+        if (!current)
+            throw Failure("The " + bundle.handle + " bundle isn't there any more.");
+        if (current->locked)
+            throw Failure("The " + current->title + " bundle is locked: nothing in it can be changed. Only the user can unlock it " +
+                "(/knowledge unlock " + current->key() + ").");
+        keepWorkByHand(*current);
+        const std::optional<Change> done = work();
+        if (!done)
+            return;
+        refreshIndexes(*current);
+        log(done->kind, done->line, *current, QDateTime::currentDateTime());
+        snapshot(done->snapshot, done->author, *current);
+    });
+}
+
+void Knowledge::markChanged(FrontmatterBlock &block, const QString &author)
+{
+    block.set("generated", {"generated: { by: " + FrontmatterBlock::quoted(author) + ", at: " + now() + " }"});
+    block.set("status", {isPerson(author) ? "status: stable" : "status: draft"});
+    block.set("verified", {});
+    block.set("timestamp", {});
+}
+
+void Knowledge::writeDocument(const FrontmatterBlock &block, const QString &body, const QString &file, const KnowledgeBundle &bundle)
+{
+    BundleFolder::write(bundle.folder, file, (block.text() + "\n\n" + body.trimmed() + '\n').toUtf8());
+}
+
+// The file's path in the bundle.
+static QString nameOf(const Knowledge::DocumentFile &file, const KnowledgeBundle &bundle)
+{
+    return file.path.mid(bundle.folder.size() + 1);
+}
+
+static std::optional<FrontmatterBlock::Document> parts(const Knowledge::DocumentFile &file)
+{
+    const std::optional<QString> text = Files::textIfReadable(file.path);
+    return text ? FrontmatterBlock::split(*text) : std::nullopt;
+}
+
+static Failure missing(const QString &name, const KnowledgeBundle &bundle)
+{
+    return Failure("The " + bundle.handle + " bundle has no document " + name + '.');
+}
+
+static Knowledge::DocumentFile existing(const QString &name, const KnowledgeBundle &bundle)
+{
+    if (const std::optional<Knowledge::DocumentFile> file = Knowledge::file(name, bundle))
+        return *file;
+    throw missing(name, bundle);
+}
+
+static QString titleOf(const Knowledge::DocumentFile &file)
+{
+    const std::optional<KnowledgeDocument> document = Knowledge::document(file);
+    return document ? document->title : file.id;
+}
+
+static Knowledge::Change changeOf(const char *kind, const char *verb, const QString &title, const QString &id, const QString &author)
+{
+    return {kind, Knowledge::link(title, '/' + id + ".md") + ", by " + author + '.', verb + (' ' + id), author};
+}
+
+static void checkName(const QString &name)
+{
+    static const QRegularExpression form("^([a-z0-9-]+/){0,3}[a-z0-9-]+\\z");
+    if (!form.match(name).hasMatch())
+        throw Failure("A document's name is lowercase letters, numbers and hyphens, in up to three folders: getting-started, or "
+                      "tables/users.");
+    if (const QString last = name.section('/', -1); last == "index" || last == "log")
+        throw Failure("index and log are the bundle's own files: choose another name.");
+}
+
+static QStringList quotedAll(const QStringList &values, const QString &before = {})
+{
+    QStringList quoted;
+    for (const QString &value : values)
+        quoted.append(before + FrontmatterBlock::quoted(value));
+    return quoted;
+}
+
+bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author)
+{
+    const QString id = normalized(name), type = Frontmatter::oneLine(draft.type), title = Frontmatter::oneLine(draft.title);
+    checkName(id);
+    if (type.isEmpty() || title.isEmpty())
+        throw Failure("A document needs a type (what kind it is) and a title.");
+    if (draft.body.trimmed().isEmpty())
+        throw Failure("A document needs something in it.");
+    if (Text::isLongerThan(draft.body, longest))
+        throw Failure("A document holds 100000 characters at most: this is " + QString::number(Text::count(draft.body)) +
+            ". Split it into several, and link them.");
+
+    bool isNew = false;
+    change(bundle, [&] {
+        const std::optional<DocumentFile> file = Knowledge::file(id, bundle);
+        const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
+        isNew = !old;
+        FrontmatterBlock block = old ? old->block : FrontmatterBlock();
+        const auto set = [&block](const QString &key, const QString &value) {
+            block.set(key, value.isEmpty() ? QStringList() : QStringList(key + ": " + value));
+        };
+        set("type", FrontmatterBlock::quoted(type));
+        set("title", FrontmatterBlock::quoted(title));
+        const QString description = draft.description.trimmed();
+        set("description", description.isEmpty() ? QString() : FrontmatterBlock::quoted(description));
+        if (!draft.tags.isEmpty())
+            set("tags", '[' + quotedAll(draft.tags).join(", ") + ']');
+        if (!draft.sources.isEmpty())
+            block.set("sources", QStringList("sources:") + quotedAll(draft.sources, "  - resource: "));
+        if (!draft.staleAfter.isEmpty()) {
+            if (!Dates::read(draft.staleAfter))
+                throw Failure("stale_after is a day, written as 2027-06-30.");
+            set("stale_after", draft.staleAfter);
+        }
+        markChanged(block, author);
+        writeDocument(block, draft.body, file ? nameOf(*file, bundle) : id + ".md", bundle);
+        return std::optional(changeOf(isNew ? "Creation" : "Update", isNew ? "Add" : "Update", title, file ? file->id : id, author));
+    });
+    return isNew;
+}
+
+void Knowledge::edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author)
+{
+    const QString id = normalized(name);
+    change(bundle, [&] {
+        const DocumentFile file = existing(id, bundle);
+        std::optional<QString> whole = Files::textIfReadable(file.path);
+        if (!whole)
+            throw missing(id, bundle);
+        whole->replace("\r\n", "\n");
+        auto [block, body] = FrontmatterBlock::split(*whole).value_or(FrontmatterBlock::Document{{}, *whole});
+        const QStringList pieces = old.isEmpty() ? QStringList(body) : body.split(old);
+        if (pieces.size() == 1)
+            throw Failure("That text isn't in " + file.id + ": read it again, and give the text exactly as it is.");
+        if (pieces.size() > 2)
+            throw Failure("That text is in " + file.id + ' ' + QString::number(pieces.size() - 1) +
+                " times: give more of it, so it's clear which is meant.");
+        body = pieces.join(text);
+        if (Text::isLongerThan(body, longest))
+            throw Failure("A document holds 100000 characters at most. Split it into several, and link them.");
+        if (block.text("type").isEmpty())
+            block.set("type", {"type: Concept"});
+        markChanged(block, author);
+        writeDocument(block, body, nameOf(file, bundle), bundle);
+        return std::optional(changeOf("Update", "Update", titleOf(file), file.id, author));
+    });
+}
+
+QString Knowledge::remove(const QString &name, const KnowledgeBundle &bundle, const QString &author)
+{
+    QString title;
+    change(bundle, [&] {
+        const DocumentFile file = existing(normalized(name), bundle);
+        title = titleOf(file);
+        BundleFolder::remove(bundle.folder, nameOf(file, bundle));
+        return std::optional(Change{"Deletion", title + " (" + file.id + "), by " + author + '.', "Delete " + file.id, author});
+    });
+    return title;
+}
+
+int Knowledge::verify(const std::optional<QString> &name, const KnowledgeBundle &bundle, const QString &person)
+{
+    const QString author = "human:" + person, wanted = name ? normalized(*name) : QString();
+    QStringList verified;
+    change(bundle, [&]() -> std::optional<Change> {
+        for (const DocumentFile &file : name ? QList<DocumentFile>{existing(wanted, bundle)} : files(bundle)) {
+            std::optional<FrontmatterBlock::Document> document = parts(file);
+            if (!document || (!name && document->block.text("status").toLower() != "draft"))
+                continue;
+            document->block.set("status", {"status: stable"});
+            document->block.set("verified", {"verified:", "  - { by: " + FrontmatterBlock::quoted(author) + ", at: " + now() + " }"});
+            writeDocument(document->block, document->body, nameOf(file, bundle), bundle);
+            verified.append(file.id);
+        }
+        if (verified.isEmpty() && name)
+            throw missing(wanted, bundle);
+        if (verified.isEmpty())
+            return {};
+        const QString what = verified.size() == 1 ? verified.first() : QString::number(verified.size()) + " documents";
+        return Change{"Verification", what + ", by " + author + '.', "Verify " + what, author};
+    });
+    return verified.size();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Knowledge/KnowledgeBundle.h"
+
+struct FrontmatterBlock;
+
+// Changes of a bundle's documents. Each is alone in the process, and ends with the index, the log and the history up to date. `author`
+// is who makes it: "human:" and a name for a person; what anybody else writes is a draft until a person verifies it.
+namespace Knowledge {
+
+struct Draft {
+    QString type{}; // "How-to"
+    QString title{};
+    QString description{};
+    QStringList tags{}; // without any, a document keeps those that it has; so too with what follows
+    QStringList sources{};
+    QString staleAfter{};
+    QString body{};
+};
+
+// Adds a document (true), or replaces the one of that name.
+bool write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author);
+// Replaces a text that stands in the document once.
+void edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author);
+// Gives the document's title.
+QString remove(const QString &name, const KnowledgeBundle &bundle, const QString &author);
+// A document, or all drafts. Gives how many there were.
+int verify(const std::optional<QString> &name, const KnowledgeBundle &bundle, const QString &person);
+
+// What has to be told of a change when its files are written.
+struct Change {
+    QString kind; // as in the log
+    QString line; // as in the log, too
+    QString snapshot;
+    QString author;
+};
+// Runs a change of the bundle. `work` writes the files; without an answer there was nothing to do. Fails when the bundle is locked
+// or gone. Stop ends it only before it has begun.
+void change(const KnowledgeBundle &bundle, const std::function<std::optional<Change>()> &work);
+// The same for what changes more than a bundle's contents: it goes by no lock, and nothing follows.
+void alone(const std::function<void()> &work);
+void snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
+// What somebody changed in the folder without the harness gets a snapshot of its own, before it is changed again.
+void keepWorkByHand(const KnowledgeBundle &bundle);
+
+// Notes who changed a document, and when.
+void markChanged(FrontmatterBlock &block, const QString &author);
+// Puts a document's file together.
+void writeDocument(const FrontmatterBlock &block, const QString &body, const QString &file, const KnowledgeBundle &bundle);
+
+}

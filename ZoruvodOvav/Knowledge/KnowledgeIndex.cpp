@@ -1,0 +1,169 @@
+#include "Knowledge/KnowledgeIndex.h"
+
+#include "Knowledge/BundleFolder.h"
+#include "Knowledge/FrontmatterBlock.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Text.h"
+
+#include <QDateTime>
+#include <QMap>
+#include <QRegularExpression>
+#include <QSet>
+#include <algorithm>
+
+static constexpr auto indexName = "index.md", logName = "log.md";
+
+namespace {
+
+struct IndexEntry {
+    QString target; // the document's file name, or the folder's with a "/" behind it
+    QString line;
+    bool isUsed = false;
+};
+
+// What a folder's index has to name.
+struct IndexedFolder {
+    QList<IndexEntry> documents, folders;
+};
+
+}
+
+QString Knowledge::link(const QString &text, const QString &path)
+{
+    // Brackets that don't match would end the text too early, or never.
+    static const QRegularExpression matching(R"(^([^\[\]\\]|\[[^\[\]\\]*\])*$)"), bracket(R"(([\[\]\\]))");
+    static const QRegularExpression special(R"([\s()<>%#?\\"])");
+    QString target;
+    for (const QChar letter : path)
+        target += special.match(letter).hasMatch() ? QString::fromLatin1(QString(letter).toUtf8().toPercentEncoding()) : QString(letter);
+    const bool isSafe = matching.match(text).hasMatch() && !text.contains("](");
+    return '[' + (isSafe ? text : QString(text).replace(bracket, R"(\\1)")) + "](" + target + ')';
+}
+
+static QString folderOf(const QString &path)
+{
+    return path.left(std::max<qsizetype>(path.lastIndexOf('/'), 0));
+}
+
+// The top folder, and each one that holds a document at any depth.
+static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::DocumentFile> &files)
+{
+    QMap<QString, IndexedFolder> folders{{"", {}}};
+    QMap<QString, int> counts;
+    for (const Knowledge::DocumentFile &file : files) {
+        const QString name = file.path.section('/', -1);
+        if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
+            folders[folderOf(file.id)].documents.append(
+                {name, "* " + Knowledge::link(document->title, name) + Text::following(" - ", document->description)});
+        for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
+            ++counts[folder];
+    }
+    for (const auto &[path, count] : counts.asKeyValueRange()) {
+        const QString name = path.section('/', -1);
+        folders[path];
+        folders[folderOf(path)].folders.append(
+            {name + '/', "* " + Knowledge::link(name, name + '/') + " - " + Text::counted(count, "document")});
+    }
+    return folders;
+}
+
+// Where an entry's link leads, without a title that may stand behind it.
+static QString targetOf(const QString &written)
+{
+    static const QRegularExpression form(R"(^<([^>]*)>|^(.*?)(\s+["'].*)?$)");
+    const QRegularExpressionMatch match = form.match(written);
+    const QString target = Knowledge::decoded(match.captured(1) + match.captured(2));
+    return target.startsWith("./") ? target.mid(2) : target;
+}
+
+// Whether it names something that the harness doesn't list, so that somebody must have put it there: a page, a heading, a picture, a
+// document of another folder.
+static bool isPeoplesOwn(const QString &target, const QString &folder, const QSet<QString> &files)
+{
+    static const QRegularExpression elsewhere(R"(^([A-Za-z][\w+.-]*:|/|#|\.\./))");
+    return elsewhere.match(target).hasMatch() ||
+        files.contains(Knowledge::pathFrom(target.section('#', 0, 0), folder + "/index").toLower());
+}
+
+// The old lines with their entries up to date. Those that they don't have are left in `entries`.
+static QStringList refreshed(const QStringList &old, QList<IndexEntry> &entries, const QString &folder, const QSet<QString> &files)
+{
+    static const QRegularExpression entryLine(R"(^\s*[*-] \[.*?\]\(([^)]+)\))");
+    QHash<QString, qsizetype> places;
+    for (qsizetype at = 0; at < entries.size(); ++at)
+        places.insert(entries[at].target, at);
+    QStringList lines;
+    for (const QString &line : old) {
+        const QRegularExpressionMatch match = entryLine.match(line);
+        const QString target = targetOf(match.captured(1));
+        if (const auto place = places.constFind(target); match.hasMatch() && place != places.cend()) {
+            if (!std::exchange(entries[*place].isUsed, true))
+                lines.append(entries[*place].line);
+            continue;
+        }
+        if (!match.hasMatch() || isPeoplesOwn(target, folder, files))
+            lines.append(line);
+    }
+    entries.removeIf([](const IndexEntry &entry) { return entry.isUsed; });
+    while (!lines.isEmpty() && Text::trimmedOfSpaces(lines.last()).isEmpty())
+        lines.removeLast();
+    return lines;
+}
+
+void Knowledge::refreshIndexes(const KnowledgeBundle &bundle)
+{
+    QSet<QString> files;
+    for (const BundleFolder::File &file : BundleFolder::files(bundle.folder))
+        files.insert(file.name.toLower());
+    for (const auto &[folder, indexed] : indexedFolders(Knowledge::files(bundle)).asKeyValueRange()) {
+        const QString name = folder.isEmpty() ? indexName : folder + '/' + indexName;
+        const QString text = BundleFolder::text(bundle.folder, name).value_or("");
+        const std::optional<FrontmatterBlock::Document> document = FrontmatterBlock::split(text);
+        QList<IndexEntry> entries = indexed.documents + indexed.folders;
+        QStringList lines = refreshed((document ? document->body : text).split('\n'), entries, folder, files);
+        if (std::ranges::none_of(lines, [](const QString &line) { return line.startsWith("# "); }))
+            lines = QStringList{"# " + (folder.isEmpty() ? bundle.title : folder.section('/', -1)), ""} + lines;
+        if (const QString last = lines.last(); !entries.isEmpty() && !last.isEmpty() && !last.startsWith('*') && !last.startsWith('-'))
+            lines.append("");
+        for (const IndexEntry &entry : entries)
+            lines.append(entry.line);
+        const QString top = folder.isEmpty() ? "---\nokf_version: \"0.2\"\n---\n\n" : "";
+        BundleFolder::write(bundle.folder, name, (top + lines.join('\n') + '\n').toUtf8());
+    }
+}
+
+void Knowledge::log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time)
+{
+    const auto trimEnd = [](QStringList &lines) {
+        while (!lines.isEmpty() && lines.last().isEmpty())
+            lines.removeLast();
+    };
+    QStringList lines = BundleFolder::text(bundle.folder, logName).value_or("# Log\n").split('\n');
+    trimEnd(lines);
+    const QString heading = "## " + time.toLocalTime().toString("yyyy-MM-dd"), entry = "* **" + kind + "**: " + text;
+    if (qsizetype day = lines.indexOf(heading); day >= 0) {
+        ++day;
+        lines.insert(day < lines.size() && lines[day].isEmpty() ? day + 1 : day, entry);
+    } else {
+        const auto isDay = [](const QString &line) { return line.startsWith("## "); };
+        day = std::ranges::find_if(lines, isDay) - lines.begin();
+        QStringList section{heading, "", entry, ""};
+        if (day > 0 && !lines[day - 1].isEmpty())
+            section.prepend("");
+        lines = lines.mid(0, day) + section + lines.mid(day);
+    }
+    trimEnd(lines);
+    BundleFolder::write(bundle.folder, logName, (lines.join('\n') + '\n').toUtf8());
+}
+
+QString Knowledge::index(const KnowledgeBundle &bundle)
+{
+    if (const std::optional<QString> text = BundleFolder::text(bundle.folder, indexName)) {
+        const std::optional<FrontmatterBlock::Document> document = FrontmatterBlock::split(*text);
+        return document ? document->body : text->trimmed();
+    }
+    QStringList lines;
+    for (const KnowledgeDocument &document : summaries(bundle))
+        lines.append("* " + link(document.title, document.id + ".md") + Text::following(" - ", document.description));
+    return lines.join('\n');
+}

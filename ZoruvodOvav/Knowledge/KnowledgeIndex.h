@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Knowledge/KnowledgeBundle.h"
+
+class QDateTime;
+
+// What a bundle says of itself, beside its documents: an index in each folder, and at the top the log of all changes.
+namespace Knowledge {
+
+// Brings the indexes up to date. The order of the entries and whatever else people wrote there stay.
+void refreshIndexes(const KnowledgeBundle &bundle);
+
+// Adds what happened to the log. `kind` is a word such as "Update".
+void log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time);
+
+// The index at the top, for readers.
+QString index(const KnowledgeBundle &bundle);
+
+// A link as Markdown reads it, whatever the name and the text hold.
+QString link(const QString &text, const QString &path);
+
+}

@@ -1,0 +1,155 @@
+#include "Knowledge/KnowledgeMaking.h"
+
+#include "Formats/Archive.h"
+#include "Formats/Frontmatter.h"
+#include "Formats/PathPattern.h"
+#include "Knowledge/BundleFolder.h"
+#include "Knowledge/KnowledgeAccess.h"
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeCheck.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Knowledge/KnowledgeIndex.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Wait.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+// Makes the folder of a new bundle and lets `fill` put in what it begins with. It is there whole, or not at all, whatever fails and
+// whenever the work is stopped.
+template <class Fill>
+static KnowledgeBundle made(const KnowledgeBundle &settings, const std::optional<Project> &project, const Fill &fill)
+{
+    KnowledgeBundle bundle = settings;
+    Knowledge::oneAtATime.run([&] {
+        throwIfCancelled();
+        bundle.folder = Files::resolved(Knowledge::newFolder(bundle.title, project));
+        bundle.handle = bundle.folder.section('/', -1);
+        if (project)
+            bundle.project = project->handle;
+        try {
+            fill(bundle);
+        } catch (...) {
+            QDir(bundle.folder).removeRecursively();
+            throw;
+        }
+    });
+    return bundle;
+}
+
+static void begin(const KnowledgeBundle &bundle, const char *kind, const QString &line, const char *snapshot, const QString &author)
+{
+    Knowledge::save(bundle);
+    Knowledge::refreshIndexes(bundle);
+    Knowledge::log(kind, line, bundle, QDateTime::currentDateTime());
+    Knowledge::snapshot(snapshot, author, bundle);
+}
+
+KnowledgeBundle Knowledge::create(
+    const QString &title, const QString &description, const std::optional<Project> &project, const QString &author)
+{
+    const KnowledgeBundle settings{.title = Frontmatter::oneLine(title), .description = Frontmatter::oneLine(description)};
+    if (settings.title.isEmpty())
+        throw Failure("A bundle needs a title.");
+    return made(settings, project, [&](const KnowledgeBundle &bundle) {
+        begin(bundle, "Initialization", "The bundle was made, by " + author + '.', "Make the bundle", author);
+    });
+}
+
+void Knowledge::remove(const KnowledgeBundle &bundle)
+{
+    alone([&] {
+        Files::trash(bundle.folder);
+        changeAttachments([&](QList<Attachment> &attachments) {
+            attachments.removeIf([&](const Attachment &attachment) { return attachment.bundle == bundle.key(); });
+        });
+    });
+}
+
+void Knowledge::setLocked(bool locked, const KnowledgeBundle &bundle, const QString &author)
+{
+    alone([&] {
+        keepWorkByHand(bundle);
+        KnowledgeBundle changed = read(bundle.folder).value_or(bundle);
+        changed.locked = locked;
+        save(changed);
+        snapshot(locked ? "Lock the bundle" : "Unlock the bundle", author, bundle);
+    });
+}
+
+QString Knowledge::undoLast(const KnowledgeBundle &bundle, const QString &author)
+{
+    QString undone;
+    alone([&] {
+        const Git::Snapshot last = Git::undoable(bundle.folder);
+        keepWorkByHand(bundle);
+        Git::undo(last, author, bundle.folder);
+        refreshIndexes(read(bundle.folder, bundle.project).value_or(bundle));
+        snapshot("Bring the index up to date", author, bundle);
+        undone = last.message;
+    });
+    return undone;
+}
+
+QStringList Knowledge::filesToBringIn(const QString &source)
+{
+    QStringList files{source};
+    if (QFileInfo(source).isDir())
+        for (const QString &name : BundleFolder::ownFiles(source))
+            files.append(source + '/' + name);
+    return files;
+}
+
+// An archive may wrap everything in one folder.
+static QString unpacked(const QString &archive, const QString &folder)
+{
+    Archive::unpack(archive, folder);
+    const QFileInfoList entries = QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    return entries.size() == 1 && entries.first().isDir() ? entries.first().filePath() : folder;
+}
+
+static QString titleOf(const KnowledgeBundle &root, const QString &source)
+{
+    for (const QString &line : Knowledge::index(root).split('\n'))
+        if (line.startsWith("# "))
+            return line.mid(2);
+    static const QRegularExpression endings("(\\.tar)?(\\.okf)?$", QRegularExpression::CaseInsensitiveOption);
+    return QFileInfo(source).completeBaseName().remove(endings);
+}
+
+Knowledge::BroughtIn Knowledge::bringIn(const QString &path, const std::optional<Project> &project, const QString &author)
+{
+    const QString source = PathPattern::resolved(path, QDir::homePath());
+    const QFileInfo given(source);
+    if (!given.exists())
+        throw Failure("There's nothing at " + path + '.');
+    const QTemporaryDir work(QDir::tempPath() + "/harness-bundle-XXXXXX");
+    const QString root = given.isDir() ? source : unpacked(source, work.filePath("bundle"));
+    const QStringList files = BundleFolder::ownFiles(root);
+    if (Knowledge::files({.folder = root}).isEmpty())
+        throw Failure(given.fileName() + " has no Markdown documents in it, so it isn't a knowledge bundle.");
+
+    KnowledgeBundle settings = Knowledge::settings(root).value_or(KnowledgeBundle());
+    if (settings.title.isEmpty())
+        settings.title = Frontmatter::oneLine(titleOf({.folder = root}, source));
+    const KnowledgeBundle bundle = made(settings, project, [&](const KnowledgeBundle &bundle) {
+        for (const QString &name : files) {
+            throwIfCancelled();
+            Files::makeFolder((bundle.folder + '/' + name).section('/', 0, -2));
+            Files::copy(root + '/' + name, bundle.folder + '/' + name);
+        }
+        begin(bundle, "Import", "Brought in from " + given.fileName() + ", by " + author + '.', "Bring in the bundle", author);
+    });
+    return {bundle, problems(bundle).breaks};
+}
+
+QString Knowledge::pack(const KnowledgeBundle &bundle, const QString &path)
+{
+    QString destination = PathPattern::resolved(path, QDir::homePath());
+    if (QFileInfo(destination).suffix().toLower() != "zip")
+        destination += '/' + bundle.handle + ".okf.zip";
+    Archive::zip(bundle.folder, destination, QStringList(".git") + BundleFolder::linksOut(bundle.folder));
+    return destination;
+}
