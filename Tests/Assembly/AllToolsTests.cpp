@@ -14,7 +14,7 @@ static void check(const Json &schema, bool isStrict, const std::string &where)
         check(schema["items"], isStrict, where + "[]");
     if (!schema.contains("properties"))
         return;
-    EXPECT_EQ(schema.value("additionalProperties", Json()), Json(false)) << where;
+    EXPECT_TRUE(!isStrict || schema.value("additionalProperties", Json()) == Json(false)) << where;
     QStringList members;
     for (const auto &[name, member] : schema["properties"].items()) {
         check(member, isStrict, where + '.' + name);

@@ -11,6 +11,11 @@
 #include "FileTools/ReadFileTool.h"
 #include "FileTools/SearchTextTool.h"
 #include "FileTools/WriteFileTool.h"
+#include "KnowledgeTools/ManageBundleTool.h"
+#include "KnowledgeTools/ReadKnowledgeTool.h"
+#include "KnowledgeTools/RemoveKnowledgeTool.h"
+#include "KnowledgeTools/SearchKnowledgeTool.h"
+#include "KnowledgeTools/WriteKnowledgeTool.h"
 #include "WebTools/WebFetchTool.h"
 #include "WorkTools/DateTimeTool.h"
 #include "WorkTools/StartThreadTool.h"
@@ -25,5 +30,6 @@ static Tools::List each()
 Tools::List allTools()
 {
     return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, FindFilesTool,
-        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchChatTool, TellMainChatTool, StartThreadTool>();
+        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool,
+        RemoveKnowledgeTool, ManageBundleTool, SearchChatTool, TellMainChatTool, StartThreadTool>();
 }

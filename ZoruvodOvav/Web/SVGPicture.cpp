@@ -55,7 +55,8 @@ static int pixels(double length)
     return int(std::lround(length));
 }
 
-QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, int edge, const QRectF &region)
+QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, int edge, const QRectF &region,
+    const std::function<bool(const QString &file)> &mayShow)
 {
     const std::optional<QString> text = Files::textIfReadable(file);
     if (!text || !text->contains("<svg"))
@@ -68,11 +69,11 @@ QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, 
         std::max(1, pixels(region.width() * whole.width())), std::max(1, pixels(region.height() * whole.height())));
 
     const QString drawing = Files::resolved(file), folder = Files::resolved(readingFrom) + '/';
-    const auto mayRead = [drawing, folder](const QUrl &url) {
+    const auto mayRead = [drawing, folder, mayShow](const QUrl &url) {
         if (!url.isLocalFile())
             return url.scheme() == "data";
         const QString path = Files::resolved(url.toLocalFile());
-        return path == drawing || path.startsWith(folder);
+        return path == drawing || (path.startsWith(folder) && (!mayShow || mayShow(path)));
     };
     OffscreenPage page(
         {.size = whole, .mayLoad = mayRead, .mayOpen = [mayRead](const QUrl &url, bool) { return mayRead(url); }, .runsScripts = false});

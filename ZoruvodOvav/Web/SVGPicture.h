@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QRectF>
 #include <QStringList>
+#include <functional>
 #include <optional>
 
 struct SVGPictureError {
@@ -22,8 +23,10 @@ QStringList files(const QString &folder);
 // 1024 by 1024 when the text names no size.
 QSizeF size(const QString &text);
 
-// The region, in fractions of the whole, with `edge` pixels on its longer side. The drawing may show other files of `readingFrom`.
-QByteArray picture(const QString &file, const QString &readingFrom, int edge, const QRectF &region = {0, 0, 1, 1});
+// The region, in fractions of the whole, with `edge` pixels on its longer side. The drawing may show other files of `readingFrom`, as far
+// as `mayShow` allows.
+QByteArray picture(const QString &file, const QString &readingFrom, int edge, const QRectF &region = {0, 0, 1, 1},
+    const std::function<bool(const QString &file)> &mayShow = {});
 
 // Draws each SVG file of a folder into a JPEG file beside it. Gives a sentence when that fails.
 std::optional<QString> drawAll(const QString &folder);

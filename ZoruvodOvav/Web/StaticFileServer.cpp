@@ -34,10 +34,10 @@ static void runOnWorker(Work work)
     QMetaObject::invokeMethod(worker(), work, Qt::BlockingQueuedConnection);
 }
 
-static void serve(QTcpSocket *socket, const QString &root)
+static void serve(QTcpSocket *socket, const QString &root, const StaticFileServer::Gives &gives)
 {
     QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-    QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket, root, head = QByteArray()]() mutable {
+    QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket, root, gives, head = QByteArray()]() mutable {
         head += socket->readAll();
         const qsizetype end = head.indexOf("\r\n\r\n");
         if (end < 0 && head.size() > longestHead)
@@ -45,12 +45,15 @@ static void serve(QTcpSocket *socket, const QString &root)
         if (end < 0)
             return;
         socket->disconnect(SIGNAL(readyRead()));
-        socket->write(StaticFileServer::response(QString::fromUtf8(head.left(end)), root));
+        socket->write(StaticFileServer::response(QString::fromUtf8(head.left(end)), root, gives));
         socket->disconnectFromHost();
     });
 }
 
-StaticFileServer::StaticFileServer(const QString &root, bool onNetwork) : root_(root), onNetwork_(onNetwork) { }
+StaticFileServer::StaticFileServer(const QString &root, bool onNetwork, const Gives &gives) :
+    root_(root), onNetwork_(onNetwork), gives_(gives)
+{
+}
 
 StaticFileServer::~StaticFileServer()
 {
@@ -72,12 +75,13 @@ StaticFileServer::Listeners StaticFileServer::listen(int port) const
                 continue;
             return {};
         }
-        QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_] {
-            while (QTcpSocket *socket = server->nextPendingConnection()) {
-                socket->setParent(nullptr); // it outlives the server
-                serve(socket, root);
-            }
-        });
+        QObject::connect(
+            listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_, gives = gives_] {
+                while (QTcpSocket *socket = server->nextPendingConnection()) {
+                    socket->setParent(nullptr); // it outlives the server
+                    serve(socket, root, gives);
+                }
+            });
         listeners.push_back(std::move(listener));
     }
     return listeners;
@@ -118,14 +122,14 @@ static QByteArray reply(const char *status, const QString &type, const QByteArra
         (withBody ? body : QByteArray());
 }
 
-QByteArray StaticFileServer::response(const QString &head, const QString &root)
+QByteArray StaticFileServer::response(const QString &head, const QString &root, const Gives &gives)
 {
     const QStringList line = head.section("\r\n", 0, 0).split(' ', Qt::SkipEmptyParts);
     const QString plain = "text/plain; charset=utf-8";
     if (line.size() < 2 || (line[0] != "GET" && line[0] != "HEAD"))
         return reply("405 Method Not Allowed", plain, "Only GET and HEAD.\n", true);
     const bool withBody = line[0] == "GET";
-    if (const std::optional<QString> found = file(line[1], root)) {
+    if (const std::optional<QString> found = file(line[1], root); found && (!gives || gives(Files::resolved(*found)))) {
         try {
             if (const std::optional<QByteArray> contents = Files::read(*found))
                 return reply("200 OK", contentType(*found), *contents, withBody);

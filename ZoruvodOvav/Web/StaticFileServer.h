@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -11,8 +12,11 @@ class QTcpServer;
 // Shows the files of one folder to browsers, one request for each connection. Nothing outside the folder is ever given out.
 class StaticFileServer {
 public:
+    // Whether a file may be given out. It is asked on the server's own thread.
+    using Gives = std::function<bool(const QString &file)>;
+
     // Other computers see the files too when it is on the network.
-    StaticFileServer(const QString &root, bool onNetwork);
+    StaticFileServer(const QString &root, bool onNetwork, const Gives &gives = {});
     ~StaticFileServer();
 
     // Takes the first free port of the 50 from the preferred one on, and returns it.
@@ -21,7 +25,7 @@ public:
     void stop();
 
     // The whole answer to the head of a request.
-    static QByteArray response(const QString &head, const QString &root);
+    static QByteArray response(const QString &head, const QString &root, const Gives &gives = {});
     // The file that a request asks for.
     static std::optional<QString> file(const QString &target, const QString &root);
     static QString contentType(const QString &file);
@@ -32,6 +36,7 @@ private:
 
     const QString root_;
     const bool onNetwork_;
+    const Gives gives_;
     std::mutex mutex_;
     Listeners listeners_; // one for each kind of address
 };

@@ -1,0 +1,240 @@
+#include "KnowledgeTools/ReadKnowledgeTool.h"
+
+#include "Formats/ImageMarkup.h"
+#include "Formats/PDFText.h"
+#include "Knowledge/BundleFolder.h"
+#include "Knowledge/KnowledgeIndex.h"
+#include "Knowledge/KnowledgeSearch.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Tools/FileTool.h"
+#include "Tools/KnowledgeTools.h"
+#include "Tools/TaskTools.h"
+#include "Web/SVGPicture.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+static constexpr qsizetype mostAssets = 6, mostSources = 12, mostText = 30'000;
+
+const ToolDefinition &ReadKnowledgeTool::definition() const
+{
+    static const ToolDefinition definition{.name = "read_knowledge",
+        .description =
+            "Read from a knowledge bundle. With just the bundle, you get its index: what it holds, document by document. With a document's "
+            "name (as the index or a search gives it, e.g. tables/users), you get that document, with who wrote it and whether it has been "
+            "verified. A document marked as a draft was written by a model and not yet checked by a person: say so when you rely on it. "
+            "Documents link to each other by name; follow a link by reading that document. A document may come with assets: files kept "
+            "beside it for what text can't show (a picture of an example, a diagram, a table of figures). They're listed with what each "
+            "shows, and not sent: when one would help with what you're doing, ask for it by name in assets (several at once is fine), and "
+            "a picture is shown to you, a text file or PDF read.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"bundle": {"type": "string", "description": "The bundle, by name"},
+"document": {"type": "string", "description": "A document's name, e.g. getting-started or tables/users; the bundle's index if left out"},
+"assets": {"type": "array", "items": {"type": "string"}, "description": "Instead of a document: assets to get, by name as a document lists them, e.g. [\"assets/line-length.jpg\"]. Up to 6"}
+}, "required": ["bundle"]})json",
+        .strict = false};
+    return definition;
+}
+
+// Those of "assets", then the one of "asset".
+static QStringList assetsIn(const Json &fields)
+{
+    QStringList names = JsonObject::texts(fields, "assets").value_or(QStringList());
+    if (const std::optional<QString> one = JsonObject::text(fields, "asset"))
+        names.append(*one);
+    return names;
+}
+
+QString ReadKnowledgeTool::summary(const QString &input) const
+{
+    QStringList parts = KnowledgeTools::texts(input, {"bundle", "document"});
+    if (const QStringList assets = assetsIn(TaskTools::object(input)); !assets.isEmpty())
+        parts.append(assets.join(", "));
+    return parts.join(" · ");
+}
+
+static QString about(const KnowledgeAsset &asset)
+{
+    return (asset.description.isEmpty() ? "no description" : asset.description) +
+        (asset.source.isEmpty() ? QString() : " From " + asset.source + '.');
+}
+
+QString ReadKnowledgeTool::line(const KnowledgeAsset &asset)
+{
+    using Kind = KnowledgeAsset::Kind;
+    const char *kind = asset.kind == Kind::Image ? "picture" : asset.kind == Kind::PDF ? "PDF" : "text file";
+    return asset.name + " (" + kind + ", " + asset.size() + "): " + about(asset);
+}
+
+static ToolOutput indexOf(const Knowledge::AvailableBundle &available)
+{
+    const KnowledgeBundle &bundle = available.bundle;
+    const QString index = Knowledge::index(bundle);
+    const qsizetype assets = Knowledge::assets(bundle).size();
+    return {.text = Knowledge::line(available) + "\n\n" + (index.isEmpty() ? "It has no documents yet." : index) +
+            "\n\nRead a document with read_knowledge and its name (its link here, without .md); a folder's own index is <folder>/index." +
+            (assets == 0 ? QString()
+                         : "\n\nIt also keeps " + Text::counted(assets, "asset") +
+                        " (pictures and files its documents link to): each document lists its own."),
+        .summary = bundle.key() + " · index"};
+}
+
+static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeBundle &bundle)
+{
+    const QString place = bundle.key() + " · " + document.id;
+    QStringList lines{place + ": " + document.title, "Type: " + (document.type.isEmpty() ? "(none given)" : document.type)};
+    const auto add = [&](const char *name, const QString &value) {
+        if (!value.isEmpty())
+            lines.append(name + value);
+    };
+    add("About: ", document.description);
+    add("Tags: ", document.tags.join(", "));
+    add("Written by: ", document.generatedBy);
+    const qsizetype more = document.sources.size() - mostSources;
+    add("Sources: ", document.sources.mid(0, mostSources).join(", ") + (more > 0 ? QString(", and %1 more").arg(more) : QString()));
+    if (const QString caution = document.caution(); !caution.isEmpty())
+        lines.append("Note: this is " + caution + '.');
+
+    QStringList names, assets;
+    for (const Knowledge::AssetLink &link : Knowledge::assetLinks(document.body, document.id)) {
+        if (names.contains(link.name))
+            continue;
+        names.append(link.name);
+        const std::optional<KnowledgeAsset> asset = Knowledge::asset(link.name, bundle);
+        assets.append("- " + (asset ? ReadKnowledgeTool::line(*asset) : link.name + ": linked here, but not in the bundle"));
+    }
+    QString text = lines.join('\n') + "\n\n" + document.body;
+    if (!assets.isEmpty())
+        text += QString("\n\n---\n\nAssets this document links to (%1). None is shown here: to get any, call read_knowledge with this "
+                        "bundle and assets.\n")
+                    .arg(assets.size()) +
+            assets.join('\n');
+    return {.text = text,
+        .summary = place + (document.status == "stable" ? QString() : " · " + document.status) +
+            (assets.isEmpty() ? QString() : " · " + Text::counted(assets.size(), "asset"))};
+}
+
+static ToolOutput missing(const QString &name, const KnowledgeBundle &bundle)
+{
+    QStringList alike;
+    for (const Knowledge::Hit &hit : Knowledge::search(QString(name).replace('/', ' ').replace('-', ' '), {bundle}, {}, {}, 5))
+        alike.append(hit.document.id);
+    return ToolOutput::refused("The " + bundle.key() + " bundle has no document called " + name + '.' +
+            (alike.isEmpty() ? " Read its index (leave document out) to see what it has." : " Did you mean: " + alike.join(", ") + '?'),
+        "No such document");
+}
+
+namespace {
+
+// What the model gets of an asset.
+struct ShownAsset {
+    QString text;
+    bool isRead = false;
+    QList<Attachment> pictures{};
+};
+
+}
+
+static ShownAsset noAsset(const QString &name, const KnowledgeBundle &bundle)
+{
+    static const QRegularExpression ending("\\.[^./]*$");
+    const QString stem = Knowledge::assetName(name).remove(ending), last = name.section('/', -1, -1, QString::SectionSkipEmpty);
+    QStringList alike;
+    for (const KnowledgeAsset &asset : Knowledge::assets(bundle))
+        if ((!last.isEmpty() && asset.name.contains(last)) || QString(asset.name).remove(ending) == stem)
+            alike.append(asset.name);
+    return {bundle.key() + " has no asset called " + name + '.' +
+        (alike.isEmpty() ? " The documents that have assets list them." : " Did you mean: " + alike.mid(0, 3).join(", ") + '?')};
+}
+
+static std::optional<QByteArray> pictureOf(const KnowledgeAsset &asset, const KnowledgeBundle &bundle)
+{
+    static constexpr int edge = 1536;
+    try {
+        return asset.name.endsWith(".svg", Qt::CaseInsensitive) ? SVGPicture::picture(asset.path, bundle.folder, edge)
+                                                                : ImageMarkup::preview(Files::existing(asset.path), edge);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// Empty when it can't be read.
+static QString textOf(const KnowledgeAsset &asset)
+{
+    try {
+        return asset.kind == KnowledgeAsset::Kind::Text ? Files::existingText(asset.path)
+                                                        : PDFText::read(Files::existing(asset.path)).value_or(PDFText()).text;
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+static ShownAsset shown(const QString &name, const KnowledgeBundle &bundle)
+{
+    const std::optional<KnowledgeAsset> asset = Knowledge::asset(name, bundle);
+    if (!asset)
+        return noAsset(name, bundle);
+    const QString heading = bundle.key() + " · " + asset->name + " (" + asset->size() + "): " + about(*asset);
+    if (asset->kind == KnowledgeAsset::Kind::Image) {
+        const std::optional<QByteArray> picture = pictureOf(*asset, bundle);
+        if (!picture)
+            return {heading + "\nIt couldn't be drawn to show you."};
+        return {heading + "\nIt's shown here as a picture.", true,
+            {{bundle.key() + " · " + asset->name, Attachment::Kind::Image, "image/jpeg", *picture}}};
+    }
+    const QString text = textOf(*asset);
+    const bool isCut = Text::isLongerThan(text, mostText);
+    return {heading + (asset->kind == KnowledgeAsset::Kind::PDF ? "\nIts text" : "\nIt holds") +
+            (isCut ? QString(" (its first %1 characters)").arg(mostText) : QString()) + ":\n\n" +
+            (text.isEmpty() ? "(None could be read.)" : Text::first(text, mostText)),
+        true};
+}
+
+static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bundle)
+{
+    ToolOutput output{.succeeded = false};
+    QStringList parts;
+    int read = 0;
+    for (const QString &name : names.mid(0, mostAssets)) {
+        const ShownAsset asset = shown(name, bundle);
+        parts.append(asset.text);
+        read += asset.isRead;
+        output.pictures += asset.pictures;
+    }
+    if (names.size() > mostAssets)
+        parts.append("Only the first 6 were given: ask for the others in another call.");
+    output.text = parts.join("\n\n---\n\n");
+    output.succeeded = read > 0;
+    output.summary = names.size() == 1 && read == 1 ? bundle.key() + " · " + Knowledge::assetName(names.first())
+                                                    : QString("%1 of %2 assets").arg(read).arg(names.size());
+    return output;
+}
+
+ToolOutput ReadKnowledgeTool::run(const QString &input, const ToolContext &context) const
+{
+    const Json fields = FileTool::fields(input);
+    const auto found = KnowledgeTools::bundle(JsonObject::text(fields, "bundle").value_or(""), context);
+    if (const auto *refusal = std::get_if<ToolOutput>(&found))
+        return *refusal;
+    const auto &available = std::get<Knowledge::AvailableBundle>(found);
+    const KnowledgeBundle &bundle = available.bundle;
+
+    QStringList assets;
+    for (const QString &name : assetsIn(fields))
+        if (const QString trimmed = Text::trimmedOfSpaces(name); !trimmed.isEmpty())
+            assets.append(trimmed);
+    if (!assets.isEmpty())
+        return assetsOf(assets, bundle);
+
+    const QString name = TaskTools::text(fields, "document"), lower = name.toLower();
+    if (QStringList{"", "index", "index.md"}.contains(lower))
+        return indexOf(available);
+    if (lower.endsWith("/index") || name.endsWith('/'))
+        if (const std::optional<QString> text =
+                BundleFolder::text(bundle.folder, Knowledge::normalized(name.endsWith('/') ? name + "index" : name) + ".md"))
+            return {.text = *text, .summary = bundle.key() + " · " + name};
+    const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle);
+    return document ? documentOf(*document, bundle) : missing(name, bundle);
+}

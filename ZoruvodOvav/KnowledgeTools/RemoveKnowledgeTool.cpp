@@ -1,0 +1,92 @@
+#include "KnowledgeTools/RemoveKnowledgeTool.h"
+
+#include "Knowledge/KnowledgeAsset.h"
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Tools/CreationTools.h"
+#include "Tools/KnowledgeTools.h"
+
+const ToolDefinition &RemoveKnowledgeTool::definition() const
+{
+    static const ToolDefinition definition{.name = "remove_knowledge",
+        .description = "Take a document out of a knowledge bundle you may write to: for one that's wrong, or that another document has "
+                       "replaced. Or, with asset, an asset. The user is asked first. It stays in the bundle's history, so the user can "
+                       "bring it back. To mark something as out of date without removing it, say so in the document instead.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"bundle": {"type": "string", "description": "The bundle, by name"},
+"document": {"type": "string", "description": "The document's name, e.g. policies/refunds"},
+"asset": {"type": "string", "description": "Instead of a document: the asset's name, e.g. assets/line-length.jpg"}
+}, "required": ["bundle"], "additionalProperties": false})json",
+        .strict = false};
+    return definition;
+}
+
+QString RemoveKnowledgeTool::summary(const QString &input) const
+{
+    const QMap<QString, QString> fields = CreationTools::fields(input);
+    QStringList parts;
+    for (const QString name : {"bundle", fields.contains("document") ? "document" : "asset"})
+        if (fields.contains(name))
+            parts.append(fields[name]);
+    return parts.join(" · ");
+}
+
+std::optional<PermissionRequest> RemoveKnowledgeTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    const QMap<QString, QString> fields = CreationTools::fields(input);
+    const auto found = KnowledgeTools::bundle(fields["bundle"], context);
+    const auto *available = std::get_if<Knowledge::AvailableBundle>(&found);
+    if (!available)
+        return {};
+    const KnowledgeBundle &bundle = available->bundle;
+    const QString asset = Knowledge::assetName(fields["asset"]);
+    const QString name = asset.isEmpty() ? Knowledge::normalized(fields["document"]) : asset;
+    std::optional<QString> preview;
+    if (!asset.isEmpty()) {
+        if (const std::optional<KnowledgeAsset> kept = Knowledge::asset(asset, bundle))
+            preview = kept->description;
+    } else if (const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle)) {
+        preview = document->title + '\n' + document->description;
+    }
+    const QString subject = "remove " + bundle.key() + ' ' + name;
+    return PermissionRequest{.tool = "Knowledge",
+        .subject = subject,
+        .actions = {{{subject}}},
+        .question = "Take " + (asset.isEmpty() ? QString() : "the asset ") + name + " out of the " + bundle.title + " bundle?",
+        .preview = preview,
+        .wideRules = {"Knowledge(remove " + bundle.key() + " *)"}};
+}
+
+static ToolOutput removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author)
+{
+    Knowledge::removeAsset(name, bundle, author);
+    QStringList linking;
+    for (const KnowledgeDocument &document : Knowledge::documents(bundle)) {
+        const QList<Knowledge::AssetLink> links = Knowledge::assetLinks(document.body, document.id);
+        if (std::ranges::find(links, name, &Knowledge::AssetLink::name) != links.end())
+            linking.append(document.id);
+    }
+    return {.text = "Took the asset " + name + " out of " + bundle.key() + ". It's in the bundle's history, should the user want it back." +
+            (linking.isEmpty() ? QString() : " These documents still link to it, and need changing: " + linking.join(", ") + '.'),
+        .summary = bundle.key() + " · " + name + " removed"};
+}
+
+ToolOutput RemoveKnowledgeTool::run(const QString &input, const ToolContext &context) const
+{
+    const QMap<QString, QString> fields = CreationTools::fields(input);
+    const auto found = KnowledgeTools::bundle(fields["bundle"], context);
+    if (const auto *refusal = std::get_if<ToolOutput>(&found))
+        return *refusal;
+    const auto &[bundle, access] = std::get<Knowledge::AvailableBundle>(found);
+    const QString key = bundle.key(), author = CreationTools::author(context);
+    if (access == Knowledge::Access::Read)
+        return ToolOutput::refused("This session can read the " + key + " bundle but not change it.", "Read only");
+    return KnowledgeTools::attempt("Not removed", [&, &bundle = bundle]() -> ToolOutput {
+        if (const QString asset = Knowledge::assetName(fields["asset"]); !asset.isEmpty())
+            return removeAsset(asset, bundle, author);
+        const QString title = Knowledge::remove(fields["document"], bundle, author);
+        return {.text = "Took “" + title + "” out of " + key +
+                ". It's in the bundle's history, should the user want it back (/knowledge undo " + key + ").",
+            .summary = key + " · removed"};
+    });
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Writes a document of a bundle, changes a part of one, or keeps a file as an asset.
+class WriteKnowledgeTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Knowledge"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Knowledge/KnowledgeAccess.h"
+#include "Platform/Failure.h"
+#include "Tools/ToolContext.h"
+#include "Tools/ToolOutput.h"
+
+#include <variant>
+
+// What tools share that work with knowledge bundles.
+namespace KnowledgeTools {
+
+// The bundle that a call names, among those that the session may use. Else the refusal, which names those.
+std::variant<Knowledge::AvailableBundle, ToolOutput> bundle(const QString &name, const ToolContext &context);
+
+// The refusal for a session that may use none.
+ToolOutput none();
+
+// Which of these files the session may not read unasked: no copy of them may come into a bundle, where they would be read by all.
+QStringList keptBack(const QStringList &files, const ToolContext &context);
+
+// The texts that a call's input has of these, for its one line. None when it can't be read.
+QStringList texts(const QString &input, std::initializer_list<const char *> names);
+
+// What fails is an answer for the model.
+template <class Work>
+ToolOutput attempt(const QString &summary, Work work)
+{
+    try {
+        return work();
+    } catch (const Failure &failure) {
+        return ToolOutput::refused(failure.message(), summary);
+    }
+}
+
+}
