@@ -1,6 +1,7 @@
 #include "AIs/AppKeys.h"
 #include "Chat/SampleChat.h"
 #include "Home.h"
+#include "Library/SampleBundle.h"
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
 #include "Themes/Fonts.h"
@@ -37,6 +38,15 @@ int main(int count, char **words)
     ChatLines lines;
     lines.show(SampleChat::lines());
     engine.rootContext()->setContextProperty("chat", SampleChat::properties(lines));
+    const SampleBundle bundle;
+    BundleReader front({.bundle = bundle.bundle}, bundle.workspace), document({.bundle = bundle.bundle}, bundle.workspace),
+        found({.bundle = bundle.bundle, .projectName = "Spring"}, bundle.workspace);
+    document.show("colours");
+    found.show("missing");
+    found.setWords("words");
+    engine.rootContext()->setContextProperty("bundle",
+        QVariantMap{
+            {"front", QVariant::fromValue(&front)}, {"document", QVariant::fromValue(&document)}, {"found", QVariant::fromValue(&found)}});
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));

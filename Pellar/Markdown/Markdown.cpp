@@ -1,5 +1,8 @@
 #include "Markdown/Markdown.h"
 
+#include "Platform/Text.h"
+
+#include <QRegularExpression>
 #include <QSet>
 #include <cmark-gfm-core-extensions.h>
 #include <memory>
@@ -219,6 +222,22 @@ StyledText Markdown::inlined(const QString &text)
         for (const StyledText::Run &run : block.text.runs)
             all.append(block.text.text.mid(run.start, run.length).remove(guard), run.style);
     return all;
+}
+
+QString Markdown::plain(const QString &line)
+{
+    const auto pattern = [](const char *text) { return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption); };
+    static const QList<std::pair<QRegularExpression, QString>> replacements{
+        {pattern(R"(!?\[([^\]]*)\]\([^)]*\))"), R"(\1)"}, // links and pictures
+        {pattern(R"(^\s*(?:[-*+>]|#{1,6}|\d+[.)])\s+(?:\[[ xX]\]\s+)?)"), ""}, // what opens the line
+        {pattern(R"(\*\*|__|`)"), ""},
+        {pattern(R"((^|\s)[*_](\S))"), R"(\1\2)"},
+        {pattern(R"((\S)[*_](\s|\z|[.,;:]))"), R"(\1\2)"},
+    };
+    QString plain = line;
+    for (const auto &[pattern, replacement] : replacements)
+        plain.replace(pattern, replacement);
+    return Text::trimmedOfSpaces(plain);
 }
 
 QList<double> MarkdownTable::widths(const QList<double> &natural, double room, double least)

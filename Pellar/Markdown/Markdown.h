@@ -76,6 +76,9 @@ QList<MarkdownBlock> blocks(const QString &text);
 // A text of which only the marks within lines are read. All else, line breaks too, stands as it was written.
 StyledText inlined(const QString &text);
 
+// One line as plain text, without what marks it as Markdown.
+QString plain(const QString &line);
+
 // The level of the most prominent heading.
 std::optional<int> topHeading(const QList<MarkdownBlock> &blocks);
 

@@ -7,6 +7,7 @@ Item {
     id: prose
 
     required property var row
+    property alias follow: words.follow
     readonly property bool isLead: row.kind === ReplyPart.Lead
     readonly property bool isQuote: row.kind === ReplyPart.Quote
     readonly property bool isItem: row.kind === ReplyPart.Item

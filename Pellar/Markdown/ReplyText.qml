@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Kit
 import Pellar.Markdown
 import Pellar.Themes
 
@@ -10,6 +11,7 @@ Column {
     property string finding // the words that are looked for
     property int active: -1 // the hit that the search has come to
     property var pictures: source => "" // the address of a picture's file, where the picture may be shown
+    property var follow: link => Links.open(link) // what a press on a link does
 
     // The item of one block of the text, to scroll to.
     function block(id: int): Item {
@@ -45,9 +47,9 @@ Column {
         }
     }
 
-    Component { id: prose; ReplyProse { row: parent.row } }
+    Component { id: prose; ReplyProse { row: parent.row; follow: view.follow } }
     Component { id: code; CodeBlock { code: parent.row.text; language: parent.row.mark } }
-    Component { id: table; TableBlock { table: parent.row.table } }
+    Component { id: table; TableBlock { table: parent.row.table; follow: view.follow } }
     Component { id: picture; PictureBlock { file: parent.file; caption: parent.row.text.text } }
     Component {
         id: rule

@@ -2,10 +2,11 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// Text that can be selected but not changed. Its links open.
+// Text that can be selected but not changed. Its links open, unless `follow` takes them elsewhere.
 TextEdit {
     id: edit
 
+    property var follow: link => Links.open(link)
     property bool isComplete
 
     readOnly: true
@@ -18,7 +19,7 @@ TextEdit {
     selectedTextColor: color
     Accessible.name: isComplete ? getText(0, length) : "" // what is filled in earlier isn't told of
     Component.onCompleted: isComplete = true
-    onLinkActivated: link => Links.open(link)
+    onLinkActivated: link => follow(link)
 
     HoverHandler { cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
     TextMenu { editor: edit }

@@ -9,6 +9,7 @@ Flickable {
     id: block
 
     property var table // a ReplyTable
+    property alias follow: words.follow
 
     implicitHeight: words.height
     contentWidth: words.width

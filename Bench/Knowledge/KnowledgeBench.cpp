@@ -1,0 +1,96 @@
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeMaking.h"
+#include "Knowledge/KnowledgeSearch.h"
+#include "Library/BundleReader.h"
+#include "Platform/DataFolder.h"
+#include "Platform/Files.h"
+
+#include <QProcess>
+#include <QTest>
+#include <benchmark/benchmark.h>
+#include <random>
+
+static const Workspace &workspace()
+{
+    static const Workspace workspace{.handle = "bench", .name = "Bench", .folder = DataFolder::path() + "/knowledge-bench"};
+    return workspace;
+}
+
+// A bundle of so many documents of some 2 KB each, about as many words as people use.
+static const KnowledgeBundle &bundleOf(int size)
+{
+    static QMap<int, KnowledgeBundle> made;
+    if (made.contains(size))
+        return made[size];
+    std::mt19937 random(1);
+    const KnowledgeBundle bundle = Workspaces::within(
+        workspace(), [&] { return Knowledge::create("Bundle of " + QString::number(size), "Much to know", {}, "bench"); });
+    for (int number = 0; number < size; ++number) {
+        QByteArray text = "---\ntype: Note\ntitle: Note " + QByteArray::number(number) + "\ndescription: About a thing\n---\n\n";
+        for (int word = 0; word < 330; ++word)
+            text += "word" + QByteArray::number(random() % 400 * (random() % 40)) + (word % 12 == 11 ? '\n' : ' ');
+        if (number % 500 == 0)
+            text += "The refund policy for enterprise customers.\n";
+        Files::write(QString("%1/note-%2.md").arg(bundle.folder).arg(number), text);
+    }
+    return made[size] = bundle;
+}
+
+// The second time: no longer than three runs of grep, one for each word.
+static void searchKnowledge(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(5000);
+    const auto search = [&] { return Knowledge::search("refund policy enterprise", {bundle}, {}, {}, 10).size(); };
+    search();
+    for (auto _ : state)
+        if (search() != 10)
+            state.SkipWithError("something else was found");
+}
+
+static void searchKnowledgeWithGrep(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(5000);
+    for (auto _ : state)
+        for (const char *word : {"refund", "policy", "enterprise"}) {
+            QProcess process;
+            process.start("grep", {"-rniF", word, bundle.folder});
+            process.waitForFinished();
+            if (process.readAllStandardOutput().count('\n') != 10)
+                state.SkipWithError("something else was found");
+        }
+}
+
+// With 2,000 documents at most twice as long as with 20.
+static void writeDocument(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(state.range());
+    auto write = [&, number = 0]() mutable {
+        Knowledge::write({.type = "Note", .title = "New", .body = QString::number(++number)}, "new", bundle, "bench");
+    };
+    write();
+    for (auto _ : state)
+        write();
+}
+
+// With 2,000 documents at most twice as long as with 20.
+static void showFrontPageAgain(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(state.range());
+    BundleReader reader({.bundle = bundle}, workspace());
+    int read = 0;
+    QObject::connect(&reader, &BundleReader::wasRead, [&read] { ++read; });
+    const auto refresh = [&] {
+        const int before = read;
+        reader.refresh();
+        while (read == before)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    };
+    refresh();
+    for (auto _ : state)
+        refresh();
+}
+
+BENCHMARK(searchKnowledge)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(searchKnowledgeWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(showFrontPageAgain)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,0 +1,77 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Library
+import Pellar.Markdown
+import Pellar.Themes
+
+// One document of a bundle: what it is, its text, and where that comes from.
+ScrollArea {
+    id: area
+
+    required property BundleReader reader
+    readonly property var page: reader.page
+    readonly property string document: page.id
+
+    onDocumentChanged: contentY = 0
+
+    Component { id: words; SelectableText { text: parent.modelData.text; font.pixelSize: 13; color: Theme.secondary } }
+    Component {
+        id: link
+        LinkButton {
+            readonly property string address: parent.modelData.link
+            text: parent.modelData.text
+            onClicked: area.reader.follow(address)
+        }
+    }
+
+    component Rule: Item {
+        property real above: 22
+        property real below: 22
+        width: parent.width
+        height: above + 1 + below
+        Rectangle { y: parent.above; width: parent.width; height: 1; color: Theme.primary(0.14) }
+    }
+
+    Column {
+        x: (area.width - width) / 2
+        width: Math.min(760, area.width - 64)
+        topPadding: 28
+        bottomPadding: 28
+
+        BundleHeading { visible: title !== ""; title: area.page.type; color: Theme.accent; bottomPadding: 6 }
+        SelectableText { width: parent.width; text: area.page.title; font { pixelSize: 30; weight: Font.Bold } }
+        Item { width: 1; height: 8; visible: about.visible }
+        StyledWords {
+            id: about
+            width: parent.width
+            visible: area.page.description.text !== ""
+            drawn: area.page.description
+            spacing: 4
+            font.pixelSize: 16
+            color: Theme.secondary
+        }
+        BundleChips { width: parent.width; topPadding: 14; visible: area.page.chips.length > 0; chips: area.page.chips }
+        Rule { }
+        ReplyText {
+            width: parent.width
+            text: area.page.text
+            pictures: source => area.reader.files.file(source)
+            follow: link => area.reader.follow(link)
+        }
+        Rule { above: 28; below: 16; visible: sources.count > 0 }
+        BundleHeading { title: "Sources"; bottomPadding: 8; visible: sources.count > 0 }
+        Column {
+            width: parent.width
+            spacing: 6
+            Repeater {
+                id: sources
+                model: area.page.sources
+                Loader {
+                    required property var modelData
+                    width: parent.width
+                    sourceComponent: modelData.link === "" ? words : link
+                }
+            }
+        }
+    }
+}

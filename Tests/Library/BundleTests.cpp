@@ -1,0 +1,96 @@
+#include "Library/BundleContents.h"
+#include "Library/SampleBundle.h"
+#include "Markdown/Markdown.h"
+#include "Screen.h"
+
+TEST(BundleContents, ListsDocumentsBeforeFoldersAndOverviewsFirst)
+{
+    QList<KnowledgeDocument> documents;
+    for (const char *id : {"b", "a", "topics/overview", "topics/alpha", "topics/release-notes_2024/x"})
+        documents.append({.id = id, .title = QString(id).section('/', -1)});
+    QStringList rows;
+    for (const BundleEntry &entry : BundleContents::entries(documents))
+        rows.append(QString(entry.depth * 2, ' ') + entry.title);
+    EXPECT_EQ(rows, (QStringList{"a", "b", "Topics", "  overview", "  alpha", "  Release notes 2024", "    x"}));
+}
+
+TEST(BundleContents, FindsWhereALinkLeads)
+{
+    using namespace BundleContents;
+    const auto leads = [](const char *link) { return target(QUrl(link), "x/y"); };
+    EXPECT_EQ(leads("../../../c/Other.MD#part"), (std::variant<Document, File, Outside>(Document{"c/Other"})));
+    EXPECT_EQ(leads("./a/../my%20chart.png"), (std::variant<Document, File, Outside>(File{"x/my chart.png"})));
+    EXPECT_EQ(leads("/a"), (std::variant<Document, File, Outside>(File{"a"})));
+    EXPECT_EQ(leads("mailto:a@b.c"), (std::variant<Document, File, Outside>(Outside{})));
+    const DocumentFiles files{.document = "topics/intro", .files = {{"assets/my chart.png", "/b/Assets/My Chart.png"}}};
+    EXPECT_EQ(files.file("../assets/My%20Chart.png"), QUrl("file:///b/Assets/My Chart.png"));
+    EXPECT_EQ(files.file("https://x.org/assets/my%20chart.png"), QUrl());
+}
+
+TEST(Markdown, ReadsALineAsPlainText)
+{
+    const QList<std::pair<QString, QString>> cases{
+        {"![chart](a.png) **bold** `code`", "chart bold code"},
+        {"- [x] *done*, _yes_.", "done, yes."},
+        {"## Title", "Title"},
+        {"#tag a_b_c 2 * 3\n- x", "#tag a_b_c 2 * 3\n- x"},
+    };
+    for (const auto &[line, plain] : cases)
+        EXPECT_EQ(Markdown::plain(line), plain);
+}
+
+class BundleView : public testing::Test {
+protected:
+    BundleView()
+    {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return reader.page().kind == BundlePart::Front; }));
+    }
+    bool shows(const QString &words)
+    {
+        return QTest::qWaitFor([&] { return screen.named(words); });
+    }
+
+    const SampleBundle sample;
+    BundleReader reader{{.bundle = sample.bundle}, sample.workspace};
+    Screen screen{"Library/BundleView", {{"reader", QVariant::fromValue(&reader)}}, {900, 1400}};
+};
+
+TEST_F(BundleView, LeadsThroughTheBundle)
+{
+    for (const char *words :
+        {"Brand guidelines", "4 documents", "2 not yet verified", "Voice", "mark.png", "Every session in the workspace"})
+        EXPECT_TRUE(shows(words)) << words;
+    screen.press("Colours");
+    EXPECT_TRUE(shows("Draft: not yet verified by a person"));
+    EXPECT_EQ(reader.place(), "Brand guidelines  ›  Colours");
+    EXPECT_EQ(reader.files().file("assets/mark.png").fileName(), "mark.png");
+
+    QStringList looked;
+    QObject::connect(&reader, &BundleReader::looked, [&](const QString &file) { looked.append(file.section('/', -1)); });
+    reader.follow("assets/Mark.png");
+    EXPECT_EQ(looked, QStringList("mark.png"));
+    reader.follow("Voice/tone.md#short");
+    EXPECT_TRUE(shows("Stale since 2020-01-01"));
+    screen.press("Back");
+    EXPECT_TRUE(shows("Draft: not yet verified by a person"));
+}
+
+TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)
+{
+    screen.press("Search this bundle");
+    screen.type("speak");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return reader.isFinding(); }));
+    EXPECT_EQ(reader.found()->rows(), (QList<BundleHit>{{"voice/tone", "Tone of voice", "Write as you speak."}}));
+    ASSERT_TRUE(shows("Tone of voice"));
+    screen.press("Tone of voice");
+    EXPECT_TRUE(shows("Stale since 2020-01-01"));
+    screen.press("Show the contents");
+    EXPECT_TRUE(shows("Front Page"));
+
+    Workspaces::within(sample.workspace, [&] { Knowledge::remove("voice/tone", sample.bundle, "human:Bo"); });
+    reader.refresh();
+    EXPECT_TRUE(shows("This Document Is Gone"));
+    Workspaces::within(sample.workspace, [&] { Knowledge::remove(sample.bundle); });
+    reader.refresh();
+    EXPECT_TRUE(shows("This Bundle Is Gone"));
+}
