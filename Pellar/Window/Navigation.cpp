@@ -121,7 +121,7 @@ void Navigation::openConversation(Conversation *chat)
         state_->set_area(SidebarArea::Projects);
         return;
     }
-    const std::optional<Agent> agent = state_->personnel()->agents()->agent(chat->agentHandle());
+    const std::optional<Agent> agent = state_->personnel()->agents()->agent(chat->description().agent);
     std::unique_ptr<Conversation> released = agent ? ChatWindows::shared().release(chat) : nullptr;
     if (released) {
         state_->set_area(SidebarArea::Personnel);
