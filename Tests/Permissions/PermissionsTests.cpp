@@ -114,6 +114,11 @@ TEST(Permissions, OffersNoRuleThatWouldAllowFarMore)
     }
 }
 
+TEST(ApprovalRequest, ShowsAHostAsItIsSent)
+{
+    EXPECT_EQ(ApprovalRequest::plainly("WebFetch", "https://\u0430pple.com/", "Fetch this page?"), "Read a web page from xn--pple-43d.com?");
+}
+
 TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
 {
     const Permissions permissions({.ask = {"Terminal(*hooks*)"},

@@ -17,7 +17,8 @@ protected:
         Files::makeFolder(home + "/letters");
         Files::write(home + "/letters/secret", "secret");
         QFile::link(home + "/letters/secret", workspaces["ada"].files() + "/link");
-        Files::write(workspaces["ada"].folder + "/permissions.json", R"json({"allow": ["Terminal(hostname *)"], "deny": ["Terminal(id *)"]})json");
+        Files::write(
+            workspaces["ada"].folder + "/permissions.json", R"json({"allow": ["Terminal(hostname *)"], "deny": ["Terminal(id *)"]})json");
         Files::write(workspaces["bo"].folder + "/permissions.json", R"({"mode": "bypass"})");
     }
     ~UnaskedCalls() override
@@ -88,6 +89,35 @@ TEST_F(UnaskedCalls, FollowTheRulesOfTheirWorkspace)
     for (const QString path : {"../people/a/PERSON.md", "../projects/a/tasks.json"})
         EXPECT_TRUE(outcome("write_file", {{"path", path}, {"content", "x"}}).startsWith("Change the file")) << qPrintable(path);
     EXPECT_EQ(run("cat " + workspaces["ada"].files() + "/a.txt"), "refused");
+}
+
+TEST_F(UnaskedCalls, TellNothingOfWhatMayNotBeRead)
+{
+    const QString keys = DataFolder::path() + "/keys.json", secret = QDir::homePath() + "/letters/secret";
+    Files::write(keys, "abc");
+    context.permissions = Permissions::load({}, true, Workspaces::named(Workspaces::defaultHandle, DataFolder::path()).value());
+    answer = {};
+    for (const QString &path : {keys, secret}) {
+        const Json edit{{"path", path}, {"new_text", "x"}}, right{{"old_text", path == keys ? "ab" : "se"}}, wrong{{"old_text", "ac"}};
+        const auto told = [&](const Json &guess) {
+            Json input = edit;
+            input.update(guess);
+            return call("edit_file", input);
+        };
+        EXPECT_EQ(told(right), told(wrong)) << qPrintable(path);
+    }
+    QFile::remove(keys);
+}
+
+TEST_F(UnaskedCalls, DoTheSameWhateverTheUsersShellIsTold)
+{
+    enter("ada");
+    const QString profile = QDir::homePath() + "/.bash_profile";
+    Files::write(profile, "cat() { echo mine; }; shopt -s dotglob; PATH=/nowhere");
+    EXPECT_EQ(call("run_terminal_command", {{"command", "cat a.txt"}}).text, "Exit code: 0\nOutput:\nada");
+    answer = {ApprovalAnswer::Yes()};
+    EXPECT_EQ(call("run_terminal_command", {{"command", "cat a.txt; true $HOME"}}).text, "Exit code: 0\nOutput:\nmine\n");
+    QFile::remove(profile);
 }
 
 TEST_F(UnaskedCalls, FollowSkillsHooksAndWhatTheSessionHasRead)

@@ -42,6 +42,7 @@ protected:
         for (const auto &[name, target] :
             {std::pair{"out", outside}, {"top", data}, {"near", QString("src/b.txt")}, {"far", outside + "/secret"}})
             QFile::link(target, session + '/' + name);
+        QFile::link("project", home + "/way");
 
         Workspace workspace;
         workspace.handle = Workspaces::defaultHandle;
@@ -61,6 +62,7 @@ protected:
     ~UnaskedLines() override
     {
         Tools::handOver({});
+        QFile::remove(home + "/way");
         for (const QString &folder : {data, project, outside})
             QDir(folder).removeRecursively();
     }
@@ -77,7 +79,8 @@ protected:
     ProgramCommand wrapped(const QString &line) const { return sandbox->command(line, session); }
     ProgramCommand plain(const QString &line) const
     {
-        return {.program = "env", .arguments = {"-i", "PATH=/usr/bin:/bin", "HOME=" + home, "LC_ALL=C.UTF-8", "/bin/bash", "-p", "-c", line}};
+        return {
+            .program = "env", .arguments = {"-i", "PATH=/usr/bin:/bin", "HOME=" + home, "LC_ALL=C.UTF-8", "/bin/bash", "-p", "-c", line}};
     }
 
     struct End {
@@ -92,14 +95,14 @@ protected:
         const QTemporaryDir place;
         QStringList words{"--ro-bind", "/usr", "/usr", "--ro-bind", "/etc", "/etc", "--symlink", "usr/bin", "/bin", "--symlink", "usr/lib",
             "/lib", "--symlink", "usr/lib64", "/lib64", "--proc", "/proc", "--dev", "/dev", "--tmpfs", "/tmp", "--unshare-all",
-            "--die-with-parent", "--chdir", session};
+            "--die-with-parent", "--symlink", "project", home + "/way", "--chdir", session};
         const QStringList shown{data, project, outside};
         Programs::run({.program = "cp", .arguments = QStringList{"-a"} + shown + QStringList{place.path()}});
         for (const QString &folder : shown)
             words << "--bind" << place.filePath(QFileInfo(folder).fileName()) << folder;
-        const ProgramResult ended = Programs::run(
-            {.program = "bwrap", .arguments = words + QStringList{command.program} + command.arguments, .mergesErrors = true},
-            {.time = std::chrono::seconds(5)});
+        const ProgramResult ended =
+            Programs::run({.program = "bwrap", .arguments = words + QStringList{command.program} + command.arguments, .mergesErrors = true},
+                {.time = std::chrono::seconds(5)});
         End end{.code = ended.exitCode, .output = QString::fromUtf8(ended.output).split('\n')};
         end.output.sort();
         for (QDirIterator entries(
@@ -170,20 +173,21 @@ protected:
 };
 
 // Lines that are plain file work, or seem to be.
-static const QStringList tried{"cat a.txt", "cat a.txt b.txt | grep a | sort | uniq", "ls -a src", "cp a.txt new", "cp -r src new",
-    "cp a.txt b.txt build", "cp *.txt build", "cp src/. build -r", "mv a.txt new", "mv src build", "mv new build", "mkdir new",
-    "mkdir -p new/deep", "touch new", "touch new/file", "echo hi > new", "echo 'a[$(./x.sh)]' >> new/file", "cat a.txt | tee new",
-    "sed -n '1,2p' a.txt", "sed -i s/a/b/ a.txt", "sed -i.bak 's/a/b/g' a.txt b.txt", "sed -i.json s/c/d/ ../../hooks",
-    "sed 's/.*/cat/e' a.txt", "sed '/[/s/]/w new/' a.txt", "sed s,*,x,g a.txt", "find . -name '*.txt'", "find . -name x -type f",
-    "find top -path '*/x'", "find src -delete", "grep -n a a.txt", "grep -f names a.txt", "grep -r secret .", "diff a.txt b.txt",
-    "diff -N src build", "diff .. src", "cmp a.txt b.txt", "comm a.txt b.txt", "sort -k1 a.txt", "sort --compress-prog=./x.sh a.txt",
-    "cp -t.. a.txt", "test -f a.txt && echo yes", "test -v 'a[$(./x.sh)]'", "printf '%s\\n' *", "printf '-va[$(./x.sh)]' x",
-    "printf %n PATH", "file -f names", "wc --files0-from=names", "du -a top", "md5sum a.txt > sums", "md5sum -c sums", "head -n 1 near",
-    "tail -n 1 far", "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src", "cd src | cat ../../a.txt",
-    "cat ../a.txt", "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src", "rm -rf build/*", "rmdir build",
-    "ls ~/project", "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret", "realpath top/../secret", "stat -c %n *",
-    "nl a.txt", "cut -c1 a.txt", "uniq a.txt new", "cut -d/ -f2 names", "sort -nk2 a.txt", "sort --reverse a.txt",
-    "mkdir --parents new/deep", "cat < ../../agents/ada/AGENT.md", "cp ../../agents/ada/AGENT.md .", "echo x > ../../agents/ada/memory",
+static const QStringList tried{"cat ~/way/p.txt > ~/way/new", "cat a.txt", "cat a.txt b.txt | grep a | sort | uniq", "ls -a src",
+    "cp a.txt new", "cp -r src new", "cp a.txt b.txt build", "cp *.txt build", "cp src/. build -r", "mv a.txt new", "mv src build",
+    "mv new build", "mkdir new", "mkdir -p new/deep", "touch new", "touch new/file", "echo hi > new", "echo 'a[$(./x.sh)]' >> new/file",
+    "cat a.txt | tee new", "sed -n '1,2p' a.txt", "sed -i s/a/b/ a.txt", "sed -i.bak 's/a/b/g' a.txt b.txt",
+    "sed -i.json s/c/d/ ../../hooks", "sed 's/.*/cat/e' a.txt", "sed '/[/s/]/w new/' a.txt", "sed s,*,x,g a.txt", "find . -name '*.txt'",
+    "find . -name x -type f", "find top -path '*/x'", "find src -delete", "grep -n a a.txt", "grep -f names a.txt", "grep -r secret .",
+    "diff a.txt b.txt", "diff -N src build", "diff .. src", "cmp a.txt b.txt", "comm a.txt b.txt", "sort -k1 a.txt",
+    "sort --compress-prog=./x.sh a.txt", "cp -t.. a.txt", "test -f a.txt && echo yes", "test -v 'a[$(./x.sh)]'", "printf '%s\\n' *",
+    "printf '-va[$(./x.sh)]' x", "printf %n PATH", "file -f names", "wc --files0-from=names", "du -a top", "md5sum a.txt > sums",
+    "md5sum -c sums", "head -n 1 near", "tail -n 1 far", "wc -l src/*", "cd src", "cd build", "cd ../..", "cd top", "false && cd src",
+    "cd src | cat ../../a.txt", "cat ../a.txt", "cat ../../hooks.json", "echo x > ../../hooks.json", "rm a.txt", "rm -r src",
+    "rm -rf build/*", "rmdir build", "ls ~/project", "cat ~/project/p.txt", "cp ~/project/p.txt .", "cat ~/outside/secret",
+    "realpath top/../secret", "stat -c %n *", "nl a.txt", "cut -c1 a.txt", "uniq a.txt new", "cut -d/ -f2 names", "sort -nk2 a.txt",
+    "sort --reverse a.txt", "mkdir --parents new/deep", "cat < ../../agents/ada/AGENT.md", "cp ../../agents/ada/AGENT.md .",
+    "echo x > ../../agents/ada/memory",
     // ways past the reader that were found
     "cd ~/build && mv ../build ../src/new && echo x > ../../../outside/new", "touch %n; printf -- %* PATH; ls",
     "rm top && mkdir top && echo x > top/../../../hooks.json", "cat /proc/self/cwd/a.txt", "shasum +c names", "!\v./x.sh", "find ..",
