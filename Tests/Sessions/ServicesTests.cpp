@@ -27,7 +27,7 @@ TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
     const QTemporaryDir folder;
     const Service first = Services::program(server, folder.path(), "Shop", "The shop", 20s);
     EXPECT_TRUE(first.summary.startsWith("The shop: perl"));
-    EXPECT_EQ(Services::output("shop")->output, "ready");
+    EXPECT_EQ(Services::output(first)->output, "ready");
     const Service second = Services::program(server, folder.path(), "shop", "The shop", 20s); // in the place of the first
     EXPECT_EQ(Services::all(), QList{second});
     EXPECT_EQ(Services::stop("shop", folder.filePath("elsewhere")), 0);

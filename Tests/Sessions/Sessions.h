@@ -11,6 +11,16 @@
 
 inline const OnEvent ignore = [](const AgentEvent &) {};
 
+// What Anthropic streams for a reply of one text or one call of a tool.
+inline QByteArray anthropicReply(const Json &block)
+{
+    QByteArray stream;
+    for (const Json &event : {Json{{"type", "message_start"}, {"message", Json::object()}},
+             Json{{"type", "content_block_start"}, {"index", 0}, {"content_block", block}}, Json{{"type", "message_stop"}}})
+        stream += "data: " + JsonText::ordered(event) + "\n\n";
+    return stream;
+}
+
 // Agents that talk with the placeholder, in a workspace of their own.
 class Sessions : public testing::Test {
 protected:

@@ -83,11 +83,7 @@ private:
         const Json block = text.startsWith("run ")
             ? Json{{"type", "tool_use"}, {"id", "call"}, {"name", "run_terminal_command"}, {"input", {{"command", text.mid(4)}}}}
             : Json{{"type", "text"}, {"text", text}};
-        QByteArray stream;
-        for (const Json &event : {Json{{"type", "message_start"}, {"message", Json::object()}},
-                 Json{{"type", "content_block_start"}, {"index", 0}, {"content_block", block}}, Json{{"type", "message_stop"}}})
-            stream += "data: " + JsonText::ordered(event) + "\n\n";
-        client.stream(stream);
+        client.stream(anthropicReply(block));
     }
 
     std::mutex mutex;

@@ -71,8 +71,7 @@ ToolOutput CreateAgentTool::run(const QString &input, const ToolContext &context
 {
     if (!context.project)
         return ToolOutput::refused("Agents are made for projects here, and this session isn't in one.", "Not in a project");
-    const Project project =
-        Projects::named(context.project->handle, QFileInfo(context.project->ownFolder()).path()).value_or(*context.project);
+    const Project project = TaskTools::projectNow(context);
     if (const std::optional<ToolOutput> refusal = TaskTools::onlyTheLead(project, context, "makes its agents"))
         return *refusal;
 

@@ -17,9 +17,16 @@
 #include "KnowledgeTools/SearchKnowledgeTool.h"
 #include "KnowledgeTools/WriteKnowledgeTool.h"
 #include "WebTools/WebFetchTool.h"
+#include "WorkTools/AssignTasksTool.h"
 #include "WorkTools/DateTimeTool.h"
+#include "WorkTools/OrganizeTool.h"
+#include "WorkTools/PlanTasksTool.h"
+#include "WorkTools/ReadTasksTool.h"
+#include "WorkTools/ServiceTools.h"
+#include "WorkTools/SplitTaskTool.h"
 #include "WorkTools/StartThreadTool.h"
 #include "WorkTools/TerminalTool.h"
+#include "WorkTools/UpdateTaskTool.h"
 
 template <class... Each>
 static Tools::List each()
@@ -29,7 +36,8 @@ static Tools::List each()
 
 Tools::List allTools()
 {
-    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, FindFilesTool,
-        SearchTextTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool,
-        RemoveKnowledgeTool, ManageBundleTool, SearchChatTool, TellMainChatTool, StartThreadTool>();
+    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, StartServiceTool,
+        StopServiceTool, ReadServiceTool, FindFilesTool, SearchTextTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool,
+        ReadTasksTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool,
+        RemoveKnowledgeTool, ManageBundleTool, SearchChatTool, TellMainChatTool, OrganizeTool, StartThreadTool>();
 }

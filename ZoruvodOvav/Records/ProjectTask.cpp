@@ -79,13 +79,18 @@ TaskList ProjectTasks::read(const Project &project)
     }
 }
 
-void ProjectTasks::write(const TaskList &list, const Project &project)
+TaskList ProjectTasks::load(const Project &project)
 {
     try {
-        listOf(project);
+        return listOf(project);
     } catch (const Failure &reason) {
         throw Failure("Couldn't read " + fileOf(project) + ": " + reason.message());
     }
+}
+
+void ProjectTasks::write(const TaskList &list, const Project &project)
+{
+    load(project);
     Json json{{"goal", list.goal}, {"tasks", Json::array()}};
     for (const ProjectTask &task : list.tasks)
         json["tasks"].push_back({{"id", task.id}, {"title", task.title}, {"detail", task.detail}, {"owner", task.owner},

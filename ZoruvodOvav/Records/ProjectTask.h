@@ -52,7 +52,9 @@ extern std::mutex changing;
 
 // Empty when there is none, or none that can be read.
 TaskList read(const Project &project);
-// Fails when the project has a list that can't be read: it is left as it is.
+// Fails when the project has a list that can't be read.
+TaskList load(const Project &project);
+// The same: what can't be read is left as it is.
 void write(const TaskList &list, const Project &project);
 
 QString listing(const TaskList &list, bool detailed);

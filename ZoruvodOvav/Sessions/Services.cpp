@@ -213,11 +213,11 @@ static bool isCalled(const Service &service, const QString &name)
     return service.name.compare(name, Qt::CaseInsensitive) == 0;
 }
 
-std::optional<Program::State> Services::output(const QString &name)
+std::optional<Program::State> Services::output(const Service &service)
 {
     const std::optional<Program> program = [&] {
         const std::lock_guard lock(mutex);
-        const auto found = std::ranges::find_if(running, [&](const Running &entry) { return isCalled(entry.service, name); });
+        const auto found = std::ranges::find_if(running, [&](const Running &entry) { return entry.service == service; });
         return found == running.end() ? std::nullopt : found->program;
     }();
     return program ? std::optional(program->state()) : std::nullopt;

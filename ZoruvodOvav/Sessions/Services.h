@@ -36,8 +36,8 @@ Service program(const QString &command, const QString &folder, const QString &na
 Service preview(const QString &folder, const QString &name, const QString &title, bool onNetwork);
 
 QList<Service> all();
-// What a program wrote, and how it ended; nothing when no program has that name.
-std::optional<Program::State> output(const QString &name);
+// What a program wrote, and how it ended; nothing for a preview, and for what was stopped.
+std::optional<Program::State> output(const Service &service);
 
 // How many were stopped. Things in different places may have the same name: with a folder, only those in it or below.
 qsizetype stop(const QString &name);

@@ -2,6 +2,7 @@
 
 #include "Providers/AddedModels.h"
 #include "Providers/Providers.h"
+#include "Records/RecordFile.h"
 
 Json TaskTools::object(const QString &input)
 {
@@ -12,6 +13,34 @@ Json TaskTools::object(const QString &input)
 QString TaskTools::text(const Json &object, const char *name)
 {
     return JsonObject::text(object, name).value_or("").trimmed();
+}
+
+qint64 TaskTools::number(const Json &object, const char *name)
+{
+    return JsonObject::integer(object, name).value_or(0);
+}
+
+QList<ProjectTasks::Proposal> TaskTools::proposals(const Json &object, const char *name)
+{
+    QList<ProjectTasks::Proposal> proposals;
+    for (const Json &item : JsonObject::list(object, name)) {
+        if (!item.is_object())
+            return {};
+        proposals.append(
+            {.title = text(item, "title").simplified(), .detail = text(item, "detail"), .owner = RecordFile::handleIn(text(item, "owner"))});
+    }
+    return proposals;
+}
+
+Project TaskTools::projectNow(const ToolContext &context)
+{
+    const Project &project = *context.project;
+    return Projects::named(project.handle, QFileInfo(project.ownFolder()).path()).value_or(project);
+}
+
+ToolOutput TaskTools::outsideProject()
+{
+    return ToolOutput::refused("Tasks belong to projects, and this session isn't in one.", "Not in a project");
 }
 
 std::optional<ToolOutput> TaskTools::onlyTheLead(const Project &project, const ToolContext &context, const QString &does)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Json.h"
+#include "Records/ProjectTask.h"
 #include "Tools/ToolContext.h"
 #include "Tools/ToolOutput.h"
 
@@ -12,6 +13,15 @@ Json object(const QString &input);
 
 // A member without the white space around it; empty when it is no text.
 QString text(const Json &object, const char *name);
+
+// A whole number, or 0.
+qint64 number(const Json &object, const char *name);
+// The tasks or parts of a list of objects; none when it holds anything else.
+QList<ProjectTasks::Proposal> proposals(const Json &object, const char *name);
+
+// The session's project as its record is now. A session that is in none gets the refusal.
+Project projectNow(const ToolContext &context);
+ToolOutput outsideProject();
 
 // The refusal for an agent that doesn't lead the project; nothing when nobody else does. `does` is what only the lead does.
 std::optional<ToolOutput> onlyTheLead(const Project &project, const ToolContext &context, const QString &does);

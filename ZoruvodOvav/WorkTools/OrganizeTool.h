@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Lists what the workspace has, and arranges it for the Chief of Staff.
+class OrganizeTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Organize"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    bool isLookup(const QString &input) const override;
+};

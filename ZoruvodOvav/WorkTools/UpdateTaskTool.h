@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Marks how far a task has come.
+class UpdateTaskTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Task"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};
