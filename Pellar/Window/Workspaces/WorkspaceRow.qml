@@ -17,7 +17,7 @@ Rectangle {
     signal deleted()
 
     width: parent ? parent.width : implicitWidth
-    implicitHeight: Math.max(36, (isAsking ? question : plain).implicitHeight + 4)
+    implicitHeight: isAsking ? Math.max(36, question.implicitHeight + 8) : 36
     radius: 8
     color: Qt.alpha(Theme.accent, pointer.hovered || isAsking ? 0.12 : 0)
     opacity: isLeaving ? 0.5 : 1
