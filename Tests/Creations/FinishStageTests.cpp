@@ -29,7 +29,7 @@ protected:
     }
     Blueprint blueprint() const
     {
-        return within([] { return *Blueprints::named("note"); });
+        return within([] { return Blueprints::named("note").value(); });
     }
     Creation creation() const { return *Creations::read(folder.filePath("creations/note")); }
 
@@ -52,8 +52,9 @@ protected:
 TEST_F(FinishStage, ChecksAsksAndGoesOnInThisOrder)
 {
     stage("1-draft",
-        "produces: [NOTE.md, more]\nbuild: echo built >> log\nchecks: [words NOTE.md 3, json none.json]\nthen: [test -e ready, echo then "
-        ">> log]\napprove: yes");
+        "produces: NOTE.md more\nbuild: echo built >> log\nchecks:\n  - words NOTE.md 3\n  - json none.json\nthen:\n  - test -e ready\n  - "
+        "echo "
+        "then >> log\napprove: yes");
     EXPECT_EQ(problems(), "NOTE.md isn't there yet.|more isn't there yet.|NOTE.md has nothing in it yet.|none.json is missing.");
     write("creations/note/NOTE.md", "One two three");
     write("creations/note/more/.hidden", "");
@@ -71,7 +72,7 @@ TEST_F(FinishStage, ChecksAsksAndGoesOnInThisOrder)
     EXPECT_EQ(creation().finished.keys(), QStringList("draft"));
     EXPECT_EQ(Files::readText(folder.filePath("creations/note/log")), "built\nbuilt\nbuilt\nbuilt\nbuilt\nthen\n");
 
-    stage("1-draft", "produces: NOTE.md\nbuild: [echo No ink; exit 1, touch never]");
+    stage("1-draft", "produces: NOTE.md\nbuild:\n  - echo No ink; exit 1\n  - touch never");
     EXPECT_EQ(problems(), "Putting draft stage's output together failed (echo No ink; exit 1): No ink");
     EXPECT_FALSE(QFile::exists(folder.filePath("creations/note/never")));
     stage("1-draft", "produces: NOTE.md\nbuild: join a.json clips film.mp4");
@@ -128,7 +129,7 @@ TEST_F(FinishStage, InstallsWithTheUsersWordAndNeverWithout)
 TEST_F(FinishStage, BriefsWhoeverWorksOnIt)
 {
     stage("1-plan", "produces: PLAN.md");
-    stage("2-draft", "description: Writes it\nproduces: NOTE.md\nbuild: [a, b]\nchecks: words NOTE.md 3\nthen: c\napprove: yes");
+    stage("2-draft", "description: Writes it\nproduces: NOTE.md\nbuild:\n  - a\n  - b\nchecks: words NOTE.md 3\nthen: c\napprove: yes");
     const auto brief = [&](const Creation &creation) { return Creations::brief(creation, blueprint(), true, {"- A source"}); };
     Creation note = creation();
     const QString first = brief(note);

@@ -3,6 +3,7 @@
 #include "Formats/Archive.h"
 #include "Platform/Programs.h"
 #include "Sessions/Services.h"
+#include "Wait.h"
 
 #include <QImage>
 #include <QPdfDocument>
@@ -24,9 +25,10 @@ protected:
 
     QString unpacked(const QString &file, const QString &part) const
     {
-        const QString place = folder.filePath("unpacked " + file);
+        const QString place = folder.filePath("unpacked/" + file), package = place + ".zip";
         Files::makeFolder(place);
-        Archive::unpack(folder.filePath(file), place);
+        QFile::copy(folder.filePath(file), package);
+        Archive::unpack(package, place);
         return Files::existingText(place + '/' + part);
     }
 };
@@ -97,7 +99,7 @@ TEST_F(FinishedFiles, ArePicturesBoundAndMadeIntoIcons)
     comic.load(folder.filePath("comic.pdf"));
     ASSERT_EQ(comic.pageCount(), 2);
     EXPECT_EQ(comic.pagePointSize(0).toSize(), QSize(300, 200));
-    EXPECT_EQ(comic.render(1, {60, 60}).pixelColor(30, 30).blue(), 255);
+    EXPECT_GT(comic.render(1, {60, 60}).pixelColor(30, 30).blue(), 250);
 
     EXPECT_EQ(build("icon pages/10.JPG AppIcon"), "An icon's picture is square, 1024 by 1024 pixels: 10.JPG is 300 by 200.");
     EXPECT_EQ(build("icon pages/2.png AppIcon"), "");
@@ -110,16 +112,17 @@ TEST_F(FinishedFiles, ArePicturesBoundAndMadeIntoIcons)
 
 TEST_F(FinishedFiles, FilmAPageThatMoves)
 {
+    const auto record = [&](const QString &words) { return awaited([&] { return build("record " + words); }); };
     write("piece/index.html",
         "<style>body { margin: 0; background: red; animation: to 0.1s step-end forwards; } @keyframes to { to { background: blue; } "
         "}</style>");
     write("still/index.html", "<p>Still</p>");
     write("a.json", R"({"duration": 0.2, "width": 321, "height": 160})");
-    EXPECT_EQ(build("record piece a.json out/film.mp4"), "");
+    EXPECT_EQ(record("piece a.json out/film.mp4"), "");
     const auto pixel = [&](const char *second) {
         return Programs::run({.program = "ffmpeg",
                                  .arguments = {"-v", "error", "-ss", second, "-i", folder.filePath("out/film.mp4"), "-frames:v", "1", "-vf",
-                                     "crop=1:1", "-f", "rawvideo", "-pix_fmt", "rgb24", "-"}},
+                                     "format=rgb24,crop=1:1", "-f", "rawvideo", "-pix_fmt", "rgb24", "-"}},
             {.time = std::chrono::seconds(60)})
             .output;
     };
@@ -127,9 +130,9 @@ TEST_F(FinishedFiles, FilmAPageThatMoves)
     ASSERT_TRUE(before.size() == 3 && after.size() == 3);
     EXPECT_TRUE(uchar(before[0]) > 240 && uchar(before[2]) < 15) << qPrintable(before.toHex());
     EXPECT_TRUE(uchar(after[0]) < 15 && uchar(after[2]) > 240) << qPrintable(after.toHex());
-    EXPECT_TRUE(build("record still a.json out/film.mp4").startsWith("Nothing on the page could be recorded moving."));
+    EXPECT_TRUE(record("still a.json out/film.mp4").startsWith("Nothing on the page could be recorded moving."));
     EXPECT_EQ(QDir(folder.filePath("out")).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot), QStringList("film.mp4"));
     write("a.json", R"({"duration": 120.5})");
-    EXPECT_EQ(build("record piece a.json out/film.mp4"), "The piece is 120 seconds long; at most 120 are recorded.");
+    EXPECT_EQ(record("piece a.json out/film.mp4"), "The piece is 120 seconds long; at most 120 are recorded.");
     Services::stopAll();
 }

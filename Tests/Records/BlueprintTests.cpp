@@ -70,6 +70,7 @@ TEST_F(BlueprintRecords, GuideACreationThroughItsStages)
     report.finished["review"] = report.created;
     report.opinions["review"] = {"Fine"};
     EXPECT_EQ(report.status(deck), "finished");
+    Creations::save(report);
     report = Creations::reopen("Review", report, deck);
     EXPECT_EQ(report.finished.keys(), QStringList{"draft"});
     EXPECT_EQ(Creations::read(report.folder), report);

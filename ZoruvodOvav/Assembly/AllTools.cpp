@@ -2,9 +2,13 @@
 
 #include "AgentTools/AskAgentTool.h"
 #include "AgentTools/CreateAgentTool.h"
+#include "AgentTools/FinishStageTool.h"
+#include "AgentTools/OpenCreationTool.h"
+#include "AgentTools/ReviseCreationTool.h"
 #include "AgentTools/SearchChatTool.h"
 #include "AgentTools/SendDronesTool.h"
 #include "AgentTools/SkillTool.h"
+#include "AgentTools/StartCreationTool.h"
 #include "AgentTools/TellMainChatTool.h"
 #include "FileTools/EditFileTool.h"
 #include "FileTools/FindFilesTool.h"
@@ -36,8 +40,9 @@ static Tools::List each()
 
 Tools::List allTools()
 {
-    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, StartServiceTool,
-        StopServiceTool, ReadServiceTool, FindFilesTool, SearchTextTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool,
-        ReadTasksTool, AskAgentTool, CreateAgentTool, SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool,
-        RemoveKnowledgeTool, ManageBundleTool, SearchChatTool, TellMainChatTool, OrganizeTool, StartThreadTool>();
+    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, StartCreationTool,
+        OpenCreationTool, FinishStageTool, ReviseCreationTool, StartServiceTool, StopServiceTool, ReadServiceTool, FindFilesTool,
+        SearchTextTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool, ReadTasksTool, AskAgentTool, CreateAgentTool,
+        SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool, RemoveKnowledgeTool, ManageBundleTool, SearchChatTool,
+        TellMainChatTool, OrganizeTool, StartThreadTool>();
 }

@@ -44,21 +44,18 @@ std::optional<QString> StageWork::run(const QString &line)
 {
     throwIfCancelled();
     const StageStep step = StageSteps::read(line);
+    if (!StageSteps::isKnown(step.kind))
+        return "this version of the harness can't do that, so the stage can't be finished here: tell the user.";
     const auto file = [&](qsizetype at) { return folder_ + '/' + step.words[at]; };
     if (step.makesFile())
         return Finished::build(step, folder_);
     if (step.installs())
         return install(step);
-    switch (step.kind) {
-    case StageStep::Kind::Embed:
+    if (step.kind == StageStep::Kind::Embed)
         return SVGEmbed::embed(file(0), file(1), folder_);
-    case StageStep::Kind::Draw:
+    if (step.kind == StageStep::Kind::Draw)
         return SVGPicture::drawAll(file(0));
-    case StageStep::Kind::Command:
-        return StageChecks::run(line, folder_);
-    default:
-        return "this version of the harness can't do that, so the stage can't be finished here: tell the user.";
-    }
+    return StageChecks::run(line, folder_);
 }
 
 static ExtensionKit::Kind kindOf(const StageStep &step)

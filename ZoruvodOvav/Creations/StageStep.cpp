@@ -31,3 +31,10 @@ StageStep StageSteps::read(const QString &line)
     const bool fits = step.words.size() == pathsOf(step.kind) && std::ranges::all_of(step.words, StageChecks::isInside);
     return step.makesFile() || (step.kind != Kind::Command && fits) ? step : StageStep{.line = line};
 }
+
+bool StageSteps::isKnown(Kind kind)
+{
+    static const QList<Kind> later{Kind::Join, Kind::Inventory, Kind::Bibliography, Kind::Digest, Kind::Mix, Kind::Pdf, Kind::Tokens,
+        Kind::Install, Kind::Cite};
+    return !later.contains(kind);
+}

@@ -46,4 +46,7 @@ namespace StageSteps {
 // A line with another number of words, or with a path that leaves the creation's folder, is a command.
 StageStep read(const QString &line);
 
+// Whether the program can take such a step.
+bool isKnown(StageStep::Kind kind);
+
 }

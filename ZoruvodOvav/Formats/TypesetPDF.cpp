@@ -173,6 +173,8 @@ static QFont fontOf(const Face &face, qreal size, bool isBold = false, bool isIt
     font.setBold(isBold);
     font.setItalic(isItalic);
     font.setHintingPreference(QFont::PreferNoHinting);
+    font.setLetterSpacing(
+        QFont::AbsoluteSpacing, 1.0 / 64); // the least there is: it parts "fi", which couldn't be searched for as one sign
     return font;
 }
 

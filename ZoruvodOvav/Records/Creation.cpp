@@ -85,7 +85,7 @@ std::optional<Creation> Creations::named(const QString &name, const QString &fol
 
 Creation Creations::start(const Blueprint &blueprint, const QString &title, const QString &folder)
 {
-    const QString wanted = title.trimmed(), handle = Agents::handle(wanted);
+    const QString wanted = Frontmatter::oneLine(title).trimmed(), handle = Agents::handle(wanted);
     const QString own = RecordFile::newFolder(handle.isEmpty() ? blueprint.name : handle, folder);
     if (QFileInfo(blueprint.starter()).isDir())
         Files::copy(blueprint.starter(), own);

@@ -20,6 +20,13 @@ struct Found {
 };
 std::variant<Found, ToolOutput> find(const QString &name, const ToolContext &context);
 
+// Checks what a creation is to draw on: other creations than `except`, and knowledge bundles. Gives each once, as it is kept in
+// `Creation::uses`; else the refusal for the first that isn't there.
+std::variant<QStringList, ToolOutput> resolve(const QStringList &uses, const QString &except, const ToolContext &context);
+
+// What the creation draws on, a line for each, as its brief tells a model.
+QStringList sources(const Creation &creation, const ToolContext &context);
+
 // What hooks are told of a creation's event; the stage may be empty.
 QMap<QString, QString> event(const Creation &creation, const QString &stage);
 

@@ -1,0 +1,131 @@
+#include "Formats/Git.h"
+#include "Providers/Providers.h"
+#include "Tools/ToolTest.h"
+
+// Agents that make things by a blueprint, in a workspace of their own.
+class StageTools : public ToolTest {
+protected:
+    StageTools()
+    {
+        context.hooks = {{.event = "creation.stage", .action = Hook::Run{"echo $HARNESS_STAGE >> " + path("stages.log")}}};
+        context.apiKey = {};
+    }
+
+    ToolOutput callHere(const QString &tool, const Json &input) const
+    {
+        return Workspaces::within({.handle = "trial", .folder = folder}, [&] { return call(tool, input); });
+    }
+    ToolOutput finish() const { return callHere("finish_stage", {{"creation", "note"}}); }
+
+    // A creation called "note", of a blueprint of the user's own with one stage.
+    void writeNote(const QByteArray &stage) const
+    {
+        write("extensions/blueprints/notes/BLUEPRINT.md", "---\ndescription: Notes\n---\nGuidance");
+        write("extensions/blueprints/notes/stages/1-draft.md", "---\nproduces: NOTE.md\n" + stage + "\n---\nDraft it.");
+        write("creations/note/creation.json", R"({"blueprint": "notes", "title": "My Note"})");
+        write("creations/note/NOTE.md", "One two three");
+    }
+};
+
+TEST_F(StageTools, WorkAChecklistFromStartToFinish)
+{
+    EXPECT_EQ(callHere("start_creation", {{"blueprint", "checklists"}}).summary, "No such blueprint");
+    EXPECT_EQ(callHere("start_creation", {{"blueprint", "checklist"}, {"title", "A"}, {"uses", {"gone"}}}).text,
+        "There's no creation or knowledge bundle called gone here to draw on. Creations: none. Knowledge bundles: none.");
+    const ToolOutput started = callHere("start_creation", {{"blueprint", " Checklist"}, {"title", "Moving\nhouse"}});
+    EXPECT_EQ(started.summary, "Started moving-house: stage 1 of 1, list");
+    EXPECT_TRUE(started.text.startsWith("# Moving house (moving-house), made with the checklist blueprint") &&
+        started.text.contains("CHECKLIST.md follows the checklist layout"));
+
+    const auto finish = [&] { return callHere("finish_stage", {{"creation", "moving-house"}}); };
+    const auto revise = [&] { return callHere("revise_creation", {{"creation", "moving-house"}, {"summary", "Lamps\ntoo"}}); };
+    EXPECT_EQ(revise().summary, "Nothing finished yet");
+    write("creations/moving-house/CHECKLIST.md", "# Move\n* Van\n");
+    EXPECT_TRUE(finish().text.startsWith("The list stage isn't finished yet:\n- CHECKLIST.md: Line 2: ") &&
+        finish().text.endsWith("\n\nFix these, then call finish_stage again."));
+    write("creations/moving-house/CHECKLIST.md", "# Move\n- [ ] Van\n");
+    EXPECT_EQ(finish().summary, "Finished list · the creation is finished");
+    EXPECT_EQ(finish().summary, "Already finished");
+    EXPECT_EQ(Files::readText(path("stages.log")), "list\n");
+
+    EXPECT_EQ(revise().text,
+        "Nothing in Moving house has changed since its last saved point. Its finished stages are put together again and pass their checks. "
+        "Tell the user what changed, and in which files.");
+    write("creations/moving-house/CHECKLIST.md", "# Move\n- [ ] Van\nLamps");
+    EXPECT_TRUE(revise().text.startsWith("Saved in Moving house's history. Changed: CHECKLIST.md.\n\nIts finished stages no longer pass"));
+    EXPECT_EQ(Git::history(path("creations/moving-house"), 9).first().message, "Revise: Lamps too");
+
+    const auto open = [&](const Json &more) {
+        Json input{{"creation", "Moving House"}};
+        input.update(more);
+        return callHere("open_creation", input);
+    };
+    EXPECT_EQ(open({{"reopen", nullptr}}).summary, "Finished");
+    EXPECT_EQ(open({{"uses", {"moving-house"}}}).summary, "Nothing called moving-house");
+    EXPECT_EQ(open({{"reopen", "List"}}).summary, "Stage 1 of 1, list");
+    EXPECT_TRUE(asked.isEmpty());
+}
+
+TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
+{
+    writeNote("checks: words NOTE.md 3\napprove: yes");
+    context.model = Providers::named("anthropic")->models().first();
+    answer = {ApprovalAnswer::No()};
+    EXPECT_EQ(finish().summary, "Not approved yet");
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_TRUE(asked[0].preview->startsWith("No second opinion: there's no key for ")) << qPrintable(*asked[0].preview);
+
+    QStringList shown;
+    QString reply = "- The date is wrong";
+    context.askReviewer = [&](const SecondOpinion::Material &material, const Model &) {
+        shown.append(material.text);
+        return reply;
+    };
+    const ToolOutput heldBack = finish();
+    EXPECT_EQ(heldBack.summary, "Second opinion: 1 note to look at");
+    EXPECT_TRUE(heldBack.text.contains(" gave a second opinion on it:\n\n- The date is wrong\n\nYou have one chance"));
+    EXPECT_EQ(asked.size(), 1);
+    EXPECT_EQ(finish().summary, "Not approved yet");
+    EXPECT_TRUE(shown.last().contains("# Your notes on the version before this one\n\n- The date is wrong"));
+    EXPECT_TRUE(
+        asked.last().preview->contains("), after the changes made for it, still open:\n  • The date is wrong\n\nNOTE.md\n\nOne two three"));
+    EXPECT_FALSE(asked.last().userOnly);
+    reply = "Nothing to flag.";
+    answer = {ApprovalAnswer::Yes()};
+    EXPECT_TRUE(finish().succeeded);
+    EXPECT_TRUE(asked.last().preview->contains("), after the changes made for it: nothing to flag.\n\n"));
+}
+
+TEST_F(StageTools, AskBeforeABlueprintOfTheUsersOwnRunsACommand)
+{
+    writeNote("build: touch built");
+    answer = {ApprovalAnswer::No()};
+    EXPECT_EQ(finish().summary, "Not allowed by you");
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].preview, "The notes blueprint runs:\n\ntouch built");
+    EXPECT_FALSE(QFile::exists(path("creations/note/built")));
+    answer = {ApprovalAnswer::Yes()};
+    EXPECT_TRUE(finish().succeeded);
+    EXPECT_TRUE(QFile::exists(path("creations/note/built")));
+    answer = {ApprovalAnswer::No()};
+    EXPECT_EQ(callHere("revise_creation", {{"creation", "note"}, {"summary", "x"}}).summary, "Not allowed by you");
+    writeNote("checks: words NOTE.md 1");
+    EXPECT_TRUE(finish().succeeded);
+    EXPECT_EQ(asked.size(), 3);
+}
+
+TEST_F(StageTools, InstallASkillWithTheUsersOwnWord)
+{
+    const QByteArray skill =
+        "---\nname: weekly\ndescription: Writes the weekly update. Use when a week has ended.\n---\n" + QByteArray("word ").repeated(40);
+    writeNote("then: install-skill skill");
+    write("creations/note/skill/SKILL.md", skill);
+    EXPECT_TRUE(finish().succeeded);
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_TRUE(asked[0].userOnly && asked[0].question == "Install the skill weekly?" && asked[0].preview->contains("## SKILL.md (new)"));
+    write("creations/note/skill/SKILL.md", skill + "a trap");
+    answer = {ApprovalAnswer::No()};
+    EXPECT_FALSE(callHere("revise_creation", {{"creation", "note"}, {"summary", "x"}}).succeeded);
+    EXPECT_EQ(asked.size(), 2);
+    EXPECT_EQ(Files::read(path("extensions/skills/weekly/SKILL.md")), skill);
+}

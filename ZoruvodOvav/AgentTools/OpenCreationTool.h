@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Carries on a creation, also from an earlier stage.
+class OpenCreationTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Creation"; }
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

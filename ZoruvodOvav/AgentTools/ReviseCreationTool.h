@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Puts finished stages together again after a change.
+class ReviseCreationTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Creation"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};
