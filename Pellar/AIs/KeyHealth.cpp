@@ -4,6 +4,7 @@
 #include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Providers/ModelListings.h"
 #include "Providers/Providers.h"
 
@@ -125,8 +126,11 @@ void KeyHealth::ask(const QString &provider, const std::optional<QString> &backu
         return answer;
     };
     const QString name = provider.toLower();
-    errands_.start(work, [this, name, done, before = changes_.value(name)](std::future<Answer> answer) {
-        done(changes_.value(name) == before ? answer.get() : Answer());
+    errands_.start(work, [this, name, done, before = changes_.value(name)](std::future<Answer> result) {
+        Answer answer;
+        if (changes_.value(name) == before)
+            troubleWith([&] { answer = result.get(); });
+        done(answer);
     });
 }
 

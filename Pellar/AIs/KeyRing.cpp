@@ -2,8 +2,8 @@
 
 #include "AIs/AppKeys.h"
 #include "AIs/KeyHealth.h"
-#include "Platform/Failure.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Providers/ModelListings.h"
 #include "Providers/Providers.h"
 
@@ -68,14 +68,9 @@ void KeyRing::read(const std::function<void(bool)> &done)
     errands_.start(glimpses, [this, done, before = changes_](std::future<KeyGlimpses> glimpses) {
         if (changes_ != before)
             return read(done);
-        bool isRead = true;
-        try {
-            set_kept(glimpses.get());
-        } catch (const Failure &) {
-            isRead = false;
-        }
+        const QString trouble = troubleWith([&] { set_kept(glimpses.get()); });
         if (done)
-            done(isRead);
+            done(trouble.isEmpty());
     });
 }
 
@@ -89,14 +84,10 @@ void KeyRing::keepChecked(const QString &key, const QString &provider, const Don
         return std::optional(KeyGlimpse::of(key));
     };
     errands_.start(keep, [this, provider, done](std::future<std::optional<KeyGlimpse>> glimpse) {
-        QString trouble;
-        try {
+        done(troubleWith([&] {
             if (const std::optional<KeyGlimpse> kept = glimpse.get())
                 change(provider, kept);
-        } catch (const Failure &failure) {
-            trouble = failure.message();
-        }
-        done(trouble);
+        }));
     });
 }
 
@@ -104,15 +95,11 @@ void KeyRing::remove(const QString &provider, const Done &done)
 {
     errands_.start([store = store_, provider] { store->set({}, provider); },
         [this, provider, done](std::future<void> removed) {
-            QString trouble;
-            try {
+            done(troubleWith([&] {
                 removed.get();
                 change(provider, {});
                 AddedModels::removeAll(provider, models_);
-            } catch (const Failure &failure) {
-                trouble = failure.message();
-            }
-            done(trouble);
+            }));
         });
 }
 

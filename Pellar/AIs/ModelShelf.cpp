@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Preferences.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Platform/Wording.h"
 #include "Providers/ModelListings.h"
 #include "Providers/Providers.h"
@@ -48,11 +49,9 @@ void ModelShelf::load(const QString &provider, bool again)
         return ModelListings::models(provider, *key);
     };
     asking_[name] = Errand(models, [this, name](std::future<QList<ListedModel>> models) {
-        try {
-            show(name, {Listing::State::Listed, models.get()});
-        } catch (const Failure &failure) {
-            show(name, {Listing::State::Failed, {}, failure.message()});
-        }
+        const QString trouble = troubleWith([&] { show(name, {Listing::State::Listed, models.get()}); });
+        if (!trouble.isEmpty())
+            show(name, {Listing::State::Failed, {}, trouble});
     });
 }
 

@@ -1,7 +1,7 @@
 #include "App/Launch.h"
 
 #include "AIs/ChosenModel.h"
-#include "Platform/Failure.h"
+#include "Platform/Trouble.h"
 
 constexpr int movesPerStep = 6;
 
@@ -44,11 +44,8 @@ void Launch::begin()
     moves_ = 0;
     pace_.start();
     work_ = Errand(steps_[step_].work, [this](std::future<QString> found) {
-        try {
-            found_ = found.get();
-        } catch (const Failure &failure) {
-            found_ = failure.message();
-        }
+        if (const QString trouble = troubleWith([&] { found_ = found.get(); }); !trouble.isEmpty())
+            found_ = trouble;
         finish();
     });
 }

@@ -1,6 +1,7 @@
 #include "Chat/ChatLibrary.h"
 
 #include "AIs/AppKeys.h"
+#include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 
 static constexpr qsizetype pageSize = 40;
@@ -45,14 +46,10 @@ void ChatLibrary::more()
 void ChatLibrary::change(const std::function<void()> &work, const Done &done)
 {
     errands_.start(work, [this, done](std::future<void> result) {
-        QString trouble;
-        try {
+        done(troubleWith([&] {
             result.get();
             refresh();
-        } catch (const std::exception &error) {
-            trouble = error.what();
-        }
-        done(trouble);
+        }));
     });
 }
 

@@ -5,6 +5,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Records/Skills.h"
@@ -232,11 +233,8 @@ void Conversation::prepare(Work work, Then then)
         [=, this](auto result) {
             isStarting_ = false;
             set_opening(false);
-            try {
-                then(result.get());
-            } catch (const std::exception &error) {
-                giveBack(error.what());
-            }
+            if (const QString trouble = troubleWith([&] { then(result.get()); }); !trouble.isEmpty())
+                giveBack(trouble);
             update();
         });
 }

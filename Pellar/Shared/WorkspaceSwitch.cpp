@@ -3,6 +3,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Shared/WorkspaceChanges.h"
 #include "Themes/ThemeChoice.h"
 
@@ -101,13 +102,10 @@ void WorkspaceSwitch::remove(const Workspace &workspace)
         QStringList others = leaving();
         others.removeAll(workspace.handle);
         set_leaving(others);
-        try {
+        set_trouble(troubleWith([&] {
             removed.get();
-            set_trouble({});
             forget(workspace);
-        } catch (const std::exception &error) {
-            set_trouble(error.what());
-        }
+        }));
     });
 }
 

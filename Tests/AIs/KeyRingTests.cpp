@@ -26,6 +26,15 @@ static QStringList filesWith(const QByteArray &text, const QString &folder)
     return names;
 }
 
+TEST(KeyRing, SaysWhatWentWrongWhateverTheStoreThrows)
+{
+    struct OddKeys : MemoryKeys {
+        void set(const std::optional<QString> &, const QString &) override { throw std::runtime_error("The store is odd."); }
+    };
+    KeyRing ring(std::make_shared<OddKeys>());
+    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "The store is odd.");
+}
+
 TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
 {
     const PlayedVendor vendor("openai", "sk-right-0123456789");

@@ -1,6 +1,7 @@
 #include "Sessions/LiveSession.h"
 
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
     Said{session->revision(), session->title(), LiveItems::of(session->transcript()), UnansweredPrompt::take(session->waitsUnder())},
@@ -64,11 +65,8 @@ void LiveSession::compact()
     run<AgentEvent>([session = session_](const OnEvent &onEvent) { session->compact(onEvent); },
         [this](const AgentEvent &event) { show(event); },
         [this](std::future<void> result) {
-            try {
-                result.get();
-            } catch (const std::exception &error) {
-                set_failure(error.what());
-            }
+            if (const QString trouble = troubleWith([&] { result.get(); }); !trouble.isEmpty())
+                set_failure(trouble);
             rest();
         });
 }
@@ -108,14 +106,10 @@ void LiveSession::rename(const QString &name, const std::function<void(const QSt
 {
     errands_.start([=, session = session_] { session->rename(name); },
         [=, this](std::future<void> result) {
-            QString trouble;
-            try {
+            done(troubleWith([&] {
                 result.get();
                 set_title(session_->title());
-            } catch (const std::exception &error) {
-                trouble = error.what();
-            }
-            done(trouble);
+            }));
         });
 }
 
