@@ -1,6 +1,9 @@
 #include "Staff/AgentRoster.h"
 
 #include "Chat/OpenChats.h"
+#include "Platform/Files.h"
+#include "Platform/Trouble.h"
+#include "Records/RecordFile.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/SessionStore.h"
 #include "Staff/Typed.h"
@@ -33,11 +36,8 @@ struct AgentRoster::Found {
 
     static Found read()
     {
-        const AgentCatalog catalog = Agents::discover();
-        QList<Agent> all = catalog.agents + catalog.withoutModel;
-        std::ranges::sort(all, {}, &Agent::handle);
         Found found;
-        for (const Agent &agent : all)
+        for (const Agent &agent : Agents::discover().all())
             (agent.isIndependent() ? found.agents : found.owned).append(agent);
         std::ranges::stable_partition(found.agents, &Agent::isChiefOfStaff);
         return found;
@@ -137,6 +137,10 @@ std::optional<Agent> AgentRoster::findOrMakeChief(const Model &brain)
     std::optional<Agent> chief = found.chief();
     if (!chief) {
         const std::optional<Agent> named = find(found.agents, "pellar");
+        const QString record = Agents::folder() + "/pellar/AGENT.md";
+        const auto isOf = [&](const Agent &agent) { return agent.file == record; };
+        if (!named && Files::read(record) && std::ranges::none_of(found.owned, isOf))
+            RecordFile::setAside(record);
         if (!named)
             return Agents::create({.name = "Pellar",
                                       .handle = "pellar",
@@ -149,8 +153,9 @@ std::optional<Agent> AgentRoster::findOrMakeChief(const Model &brain)
         Agents::setChiefOfStaff(true, *named);
         chief = Found::read().chief();
     }
-    // One whose model is gone couldn't answer.
-    if (chief && !chief->brain() && !brain.isPlaceholder()) {
+    // One whose model is gone couldn't answer, and the placeholder answers only until there is a real model.
+    const std::optional<Model> own = chief ? chief->brain() : std::nullopt;
+    if (chief && !brain.isPlaceholder() && (!own || own->isPlaceholder())) {
         Agents::setBrain(brain, *chief);
         chief = Found::read().chief();
     }
@@ -160,11 +165,9 @@ std::optional<Agent> AgentRoster::findOrMakeChief(const Model &brain)
 void AgentRoster::ensureChief(const Model &brain, const std::function<void(const std::optional<Agent> &)> &done)
 {
     const auto told = [this, done](std::future<std::optional<Agent>> found) {
-        try {
-            done(found.get());
-        } catch (const Failure &) {
-            done(chief());
-        }
+        std::optional<Agent> chief;
+        const QString trouble = troubleWith([&] { chief = found.get(); });
+        done(trouble.isEmpty() ? chief : this->chief());
     };
     Roster::change([brain] { return findOrMakeChief(brain); }, std::function<void(std::future<std::optional<Agent>>)>(told));
 }

@@ -88,7 +88,7 @@ TEST(Frontmatter, ChangesOneSettingAndLeavesTheRest)
     EXPECT_EQ(after("---\n---\nOld", [&] { Frontmatter::setBody("", file); }), "---\n---\n");
     EXPECT_EQ(after("---\n---",
                   [&] {
-                      Frontmatter::change({{"role", "a\r\n chief: true\u2028---"}, {"name", {}}}, "Hi", file);
+                      Frontmatter::change({{"role", "a\r\n chief: true\u2028---"}, {"name", std::optional<QString>()}}, "Hi", file);
                   }),
         "---\nrole: \"a chief: true ---\"\n---\n\nHi\n");
     EXPECT_THROW(Frontmatter::change({{"name", " \n"}}, {}, file), Failure);

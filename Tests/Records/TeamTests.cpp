@@ -1,5 +1,6 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Task.h"
 #include "Providers/Local.h"
 #include "Records/Person.h"
 #include "Records/Team.h"
@@ -44,6 +45,23 @@ TEST_F(TeamRecords, AreReadAsPeopleWriteThem)
     EXPECT_EQ(team.members, (QList<ProjectMember>{{.handle = "anna", .part = "draws"}, {.handle = "bob"}}));
     EXPECT_EQ(team.brief, "One. Two.");
     EXPECT_EQ(team.projects, (QStringList{"site", "shop"}));
+}
+
+TEST_F(TeamRecords, KeepAllThatIsChangedAtOnce)
+{
+    const Team team = Teams::create({.name = "Design", .handle = "design"}, teams);
+    for (int round = 0; round < 30; ++round) {
+        const QString description = QString::number(round);
+        Task anna([&] { Teams::addMember("anna", description, team); });
+        Task bob([&] { Teams::addMember("bob", description, team); });
+        Task other([&] { Teams::change(team, {.description = description}); });
+        anna.get(), bob.get(), other.get();
+        const Team changed = now(team);
+        ASSERT_EQ(changed.members, (QList<ProjectMember>{{.handle = "anna", .part = description}, {.handle = "bob", .part = description}}));
+        ASSERT_EQ(changed.description, description);
+        Teams::removeMember("anna", team);
+        Teams::removeMember("bob", team);
+    }
 }
 
 TEST_F(TeamRecords, GainAndLoseMembersAndTheirLead)

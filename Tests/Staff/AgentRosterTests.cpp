@@ -1,5 +1,7 @@
 #include "Asked.h"
+#include "Platform/Files.h"
 #include "Providers/Local.h"
+#include "Providers/Providers.h"
 #include "Staff/AgentRoster.h"
 #include "Staff/Typed.h"
 
@@ -10,10 +12,10 @@ struct AgentRosterTest : testing::Test {
     const Workspace workspace{.handle = "trial", .name = "Trial", .folder = folder.path()};
     AgentRoster roster{workspace};
 
-    std::optional<Agent> ensureChief()
+    std::optional<Agent> ensureChief(const Model &brain = Local::placeholder())
     {
         std::optional<std::optional<Agent>> chief;
-        roster.ensureChief(Local::placeholder(), [&](const auto &found) { chief = found; });
+        roster.ensureChief(brain, [&](const auto &found) { chief = found; });
         EXPECT_TRUE(QTest::qWaitFor([&] { return chief.has_value(); }));
         return chief.value_or(std::nullopt);
     }
@@ -40,6 +42,29 @@ TEST_F(AgentRosterTest, MakesOneChiefOfStaffWhoComesFirstAndStays)
     const Asked removal([&](Outcome *outcome) { roster.remove(*chief, outcome); });
     EXPECT_EQ(removal.trouble, "Pellar is the Chief of Staff, and can't be removed.");
     EXPECT_TRUE(roster.chief());
+}
+
+TEST_F(AgentRosterTest, GivesTheChiefARealModelOnceThereIsOne)
+{
+    const Model real = *Providers::model("anthropic");
+    EXPECT_EQ(ensureChief()->brain(), Local::placeholder());
+    EXPECT_EQ(ensureChief(real)->brain(), real);
+    EXPECT_EQ(ensureChief(*Providers::model("openai"))->brain(), real); // that was the user's choice
+}
+
+TEST_F(AgentRosterTest, MakesTheChiefAnewWhereItsRecordIsMissingOrDamaged)
+{
+    const QString chief = folder.filePath("agents/pellar"), record = chief + "/AGENT.md";
+    Files::makeFolder(chief + "/memory"); // all that a full disk left
+    EXPECT_TRUE(ensureChief());
+    for (const QByteArray &damaged : {QByteArray(), QByteArray("---\nname: Pel")}) {
+        Files::write(record, damaged);
+        const std::optional<Agent> anew = ensureChief();
+        ASSERT_TRUE(anew);
+        EXPECT_EQ(anew->role, "Chief of Staff");
+    }
+    EXPECT_EQ(Files::read(chief + "/AGENT unreadable 2.md"), "---\nname: Pel");
+    EXPECT_TRUE(QFileInfo::exists(chief + "/memory"));
 }
 
 TEST_F(AgentRosterTest, MakesAnAgentCalledPellarTheChief)

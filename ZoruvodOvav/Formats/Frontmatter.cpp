@@ -93,7 +93,7 @@ static Frontmatter::Value blockValue(const QStringList &block)
         if (!line.contains(':'))
             continue;
         const auto [key, value] = splitAtColon(line);
-        map[key] = unquoted(value);
+        map[unquoted(key)] = unquoted(value);
     }
     return map;
 }
@@ -196,32 +196,40 @@ QStringList Frontmatter::line(const QString &key, const QString &value)
     return {name + ": " + written(value)};
 }
 
-void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)
-{
-    Parts parts = partsOf(file);
-    const auto closing = parts.block.end() - 1;
-    const auto first = std::find_if(parts.block.begin() + 1, closing, [&](const QString &line) { return line.startsWith(key + ':'); });
-    const auto last = first == closing ? closing : std::find_if_not(first + 1, closing, isIndented);
-    const qsizetype place = first - parts.block.begin();
-    parts.block.erase(first, last);
-    Files::write(file, ((parts.block.mid(0, place) + lines + parts.block.mid(place)).join('\n') + parts.below).toUtf8());
-}
+std::recursive_mutex Frontmatter::changing;
 
-void Frontmatter::setBody(const QString &body, const QString &file)
+static void put(const Frontmatter::Change &change, QStringList &block)
 {
-    const QString text = body.trimmed();
-    Files::write(file, (partsOf(file).block.join('\n') + '\n' + (text.isEmpty() ? text : '\n' + text + '\n')).toUtf8());
+    const auto closing = block.end() - 1;
+    const auto first = std::find_if(block.begin() + 1, closing, [&](const QString &line) { return line.startsWith(change.key + ':'); });
+    const auto last = first == closing ? closing : std::find_if_not(first + 1, closing, isIndented);
+    const qsizetype place = first - block.begin();
+    block.erase(first, last);
+    block = block.mid(0, place) + *change.lines + block.mid(place);
 }
 
 void Frontmatter::change(const QList<Change> &changes, const std::optional<QString> &body, const QString &file)
 {
-    for (const auto &[key, value] : changes) {
-        if (!value)
+    const std::lock_guard lock(changing);
+    Parts parts = partsOf(file);
+    for (const Change &change : changes) {
+        if (!change.lines)
             continue;
-        if (key == "name" && value->trimmed().isEmpty())
+        if (change.key == "name" && change.lines == line("name", ""))
             throw Failure("A name is needed.");
-        set(key, line(key, *value), file);
+        put(change, parts.block);
     }
     if (body)
-        setBody(*body, file);
+        parts.below = body->trimmed().isEmpty() ? "\n" : "\n\n" + body->trimmed() + '\n';
+    Files::write(file, (parts.block.join('\n') + parts.below).toUtf8());
+}
+
+void Frontmatter::set(const QString &key, const QStringList &lines, const QString &file)
+{
+    change({{key, lines}}, {}, file);
+}
+
+void Frontmatter::setBody(const QString &body, const QString &file)
+{
+    change({}, body, file);
 }

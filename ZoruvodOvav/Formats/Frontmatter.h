@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QStringList>
+#include <mutex>
 #include <optional>
 #include <variant>
 
@@ -32,15 +33,23 @@ struct Frontmatter {
     static QString written(const QString &value);
     static QString quoted(const QString &value);
 
-    // These change a record file in place and leave its other lines as they are. They fail when the file has no such block.
-    static void set(const QString &key, const QStringList &lines, const QString &file); // no lines: the setting goes
-    static void setBody(const QString &body, const QString &file);
-
+    // These change a record file in place, in one write, and leave its other lines as they are. They fail when the file has no such block.
     struct Change {
+        Change(const QString &key, const std::optional<QStringList> &lines) : key(key), lines(lines) { }
+        Change(const QString &key, const std::optional<QString> &value) :
+            key(key), lines(value ? std::optional(line(key, *value)) : std::nullopt)
+        {
+        }
+
         QString key;
-        std::optional<QString> value; // absent: the setting stays as it is
+        std::optional<QStringList> lines; // absent: the setting stays as it is; none: it goes
     };
     static void change(const QList<Change> &changes, const std::optional<QString> &body, const QString &file);
+    static void set(const QString &key, const QStringList &lines, const QString &file);
+    static void setBody(const QString &body, const QString &file);
+
+    // Held while a record file is changed. Who first reads what the change depends on holds it from there on.
+    static std::recursive_mutex changing;
 
     bool operator==(const Frontmatter &) const = default;
 };

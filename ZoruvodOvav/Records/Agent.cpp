@@ -143,6 +143,13 @@ static QString problemOfBrain(const Agent &agent)
         known.join(", ") + ").";
 }
 
+QList<Agent> AgentCatalog::all() const
+{
+    QList<Agent> all = agents + withoutModel;
+    std::ranges::sort(all, {}, &Agent::handle);
+    return all;
+}
+
 AgentCatalog Agents::discover(const QString &folder)
 {
     AgentCatalog catalog;
@@ -173,7 +180,7 @@ Agent Agents::read(const QString &folder)
 
 std::optional<Agent> Agents::named(const QString &handle, const QString &folder)
 {
-    return RecordFile::named((handle.startsWith('@') ? handle.mid(1) : handle).toLower(), folder, read);
+    return RecordFile::named((handle.startsWith('@') ? handle.mid(1) : handle).toLower(), folder, written);
 }
 
 QList<Agent> Agents::available(const QString &project, const QString &folder)
@@ -196,7 +203,7 @@ Agent Agents::create(const New &wanted, const QString &folder, const RecordEvent
     const QString mention = "@" + wanted.handle, own = folder + '/' + wanted.handle, workspace = QFileInfo(folder).path();
     if (!isValid(wanted.handle))
         throw Failure(mention + " can't be a handle: use lowercase letters, numbers and single hyphens.");
-    if (QFileInfo::exists(own))
+    if (QFileInfo::exists(own + "/AGENT.md")) // a folder without a record isn't an agent
         throw Failure("There's already an agent called " + mention + ".");
     if (QFileInfo::exists(workspace + "/people/" + wanted.handle + "/PERSON.md"))
         throw Failure(mention + " is a person's handle: an agent needs another.");
@@ -213,16 +220,12 @@ Agent Agents::create(const New &wanted, const QString &folder, const RecordEvent
         lines += Frontmatter::line("projects", wanted.projects.join(", "));
     if (wanted.isChiefOfStaff)
         lines += "chief: true";
-    lines += {
-        "---",
-        "",
-        "<!--",
+    lines += "---";
+    lines += RecordFile::hint({
         name + "'s instructions go here: how to work and answer, and anything worth knowing. They're",
         "added to the harness's instructions in " + name + "'s sessions, after who " + name + " is (name, role",
         "and description). This comment isn't.",
-        "-->",
-        "",
-    };
+    });
     const QString instructions = wanted.instructions.isEmpty() ? QString() : wanted.instructions + '\n';
     Files::makeFolder(own);
     Files::write(own + "/AGENT.md", (lines.join('\n') + instructions).toUtf8());
@@ -244,6 +247,7 @@ void Agents::setBrain(const Model &model, const Agent &agent)
 {
     if (!agent.file)
         return;
+    const std::lock_guard lock(Frontmatter::changing);
     Agent::Models models = modelsOf(RecordFile::read(*agent.file).value_or(Frontmatter()));
     models[Agent::Purpose::Brain] = model.reference();
     Frontmatter::set("models", linesOf(models), *agent.file);

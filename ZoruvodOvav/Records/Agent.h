@@ -52,6 +52,8 @@ struct AgentCatalog {
     QList<Agent> agents;
     QStringList problems; // one sentence for each record that isn't among them
     QList<Agent> withoutModel; // those whose only problem is that there is no such model as their brain
+
+    QList<Agent> all() const; // both, by handle
 };
 
 namespace Agents {
@@ -69,9 +71,9 @@ QString folder();
 AgentCatalog discover(const QString &folder = Agents::folder());
 // One agent's folder. Fails with the sentence that `problems` would have.
 Agent read(const QString &folder);
-// By handle, with or without "@".
+// By handle, with or without "@". It may have no model: only what has to think asks for one.
 std::optional<Agent> named(const QString &handle, const QString &folder);
-// Those that a project may use, by its handle; without one, those that belong to none.
+// Those with a model that a project may use, by its handle; without one, those that belong to none.
 QList<Agent> available(const QString &project, const QString &folder);
 
 struct New {

@@ -112,19 +112,15 @@ Person People::create(const New &wanted, const QString &folder)
     QStringList contacts{"contact:"};
     for (const PersonContact &contact : wanted.contacts)
         if (!contact.value.isEmpty())
-            contacts += Frontmatter::line("  " + Frontmatter::oneLine(contact.label), contact.value);
+            contacts += Frontmatter::line("  " + Frontmatter::written(QString(contact.label).remove(':')), contact.value);
     if (contacts.size() > 1)
         lines += contacts;
-    lines += {
-        "---",
-        "",
-        "<!--",
+    lines += "---";
+    lines += RecordFile::hint({
         "Notes for agents about working with " + Frontmatter::oneLine(wanted.name) + " go here: their time zone, what they decide,",
         "how they like to be asked. They're added to sessions' instructions with the settings",
         "above. This comment isn't.",
-        "-->",
-        "",
-    };
+    });
     Files::makeFolder(own);
     Files::write(own + "/PERSON.md", lines.join('\n').toUtf8());
     return read(own);
@@ -132,9 +128,11 @@ Person People::create(const New &wanted, const QString &folder)
 
 Person People::change(const Person &person, const Change &change)
 {
-    Frontmatter::change({{"name", change.name}, {"role", change.role}, {"description", change.description}}, change.notes, person.file);
+    std::optional<QStringList> askable;
     if (change.isAskable)
-        Frontmatter::set("askable", *change.isAskable ? QStringList() : QStringList{"askable: false"}, person.file);
+        askable = *change.isAskable ? QStringList() : QStringList{"askable: false"};
+    Frontmatter::change({{"name", change.name}, {"role", change.role}, {"description", change.description}, {"askable", askable}},
+        change.notes, person.file);
     return read(QFileInfo(person.file).path());
 }
 
@@ -146,8 +144,8 @@ void People::remove(const Person &person, bool trashes)
 void People::copyYou(const QString &from, const QString &to)
 {
     const std::optional<Person> person = you(from);
-    if (!person || you(to) || QFileInfo::exists(to + '/' + person->handle) ||
-        QFileInfo::exists(QFileInfo(to).path() + "/agents/" + person->handle))
+    if (!person || you(to) || QFileInfo::exists(to + '/' + person->handle + "/PERSON.md") ||
+        QFileInfo::exists(QFileInfo(to).path() + "/agents/" + person->handle + "/AGENT.md"))
         return;
     try {
         Files::makeFolder(to);

@@ -68,7 +68,7 @@ Project Projects::create(const New &wanted, const QString &folder, const RecordE
     const QString own = folder + '/' + wanted.handle;
     if (!Agents::isValid(wanted.handle))
         throw Failure(wanted.handle + " can't be a project's handle: use lowercase letters, numbers and single hyphens.");
-    if (QFileInfo::exists(own))
+    if (QFileInfo::exists(own + "/PROJECT.md"))
         throw Failure("There's already a project called " + wanted.handle + ".");
     QList<ProjectMember> members;
     for (const QString &member : wanted.members)
@@ -81,17 +81,13 @@ Project Projects::create(const New &wanted, const QString &folder, const RecordE
     if (!wanted.files.isEmpty())
         lines += Frontmatter::line("folder", wanted.files);
     lines += ProjectMembers::lines(members);
-    lines += {
-        "---",
-        "",
-        "<!--",
+    lines += "---";
+    lines += RecordFile::hint({
         Frontmatter::oneLine(wanted.name) + "'s brief goes here: what done looks like, the conventions to follow, what to leave",
         "alone, and anything everyone working on it should know. It's added to the instructions of",
         "every session in the project. Give each member a part above (\"rex: the front end\").",
         "This comment isn't sent.",
-        "-->",
-        "",
-    };
+    });
     Files::makeFolder(own + "/memory");
     Files::write(own + "/PROJECT.md", lines.join('\n').toUtf8());
     const Project project = read(own);

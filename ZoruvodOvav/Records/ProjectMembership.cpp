@@ -11,10 +11,10 @@ static QString beside(const QString &agents, const char *name)
     return QFileInfo(agents).path() + '/' + name;
 }
 
+// The members once stood under "team".
 static void setMembers(const QList<ProjectMember> &members, const Project &project)
 {
-    Frontmatter::set("team", {}, project.file); // where they once stood
-    Frontmatter::set("members", ProjectMembers::lines(members), project.file);
+    Frontmatter::change({{"team", QStringList()}, {"members", ProjectMembers::lines(members)}}, {}, project.file);
 }
 
 static Agent agentNamed(const QString &handle, const QString &agents)
@@ -50,6 +50,7 @@ static QStringList with(QStringList projects, const Project &project)
 
 void Projects::addMember(const QString &handle, const QString &part, const Project &project, const QString &agents)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const QString wanted = RecordFile::handleIn(handle);
     if (const std::optional<Team> team = Teams::named(wanted, beside(agents, "teams"))) {
         checkThatItMay("The " + team->name + " team", team->projects, project);
@@ -62,6 +63,7 @@ void Projects::addMember(const QString &handle, const QString &part, const Proje
 
 void Projects::removeMember(const QString &handle, const Project &project, const QString &agents)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const QString wanted = RecordFile::handleIn(handle);
     const Project now = RecordFile::current(project, Projects::read);
     if (!now.member(wanted))
@@ -86,6 +88,7 @@ void Projects::removeMember(const QString &handle, const Project &project, const
 
 void Projects::setLead(const std::optional<QString> &handle, const Project &project, const QString &agents)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     if (!handle)
         return Frontmatter::set("lead", {}, project.file);
     const QString wanted = RecordFile::handleIn(*handle);
@@ -104,6 +107,7 @@ static void addIfMissing(const QString &handle, const Project &project)
 
 void Projects::chain(const Team &team, const Project &project)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const QStringList projects = RecordFile::current(team, Teams::read).projects;
     if (projects.contains(project.handle))
         throw Failure("The " + team.name + " team already belongs to " + project.name + ".");
@@ -113,6 +117,7 @@ void Projects::chain(const Team &team, const Project &project)
 
 void Projects::free(const Team &team)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     if (RecordFile::current(team, Teams::read).projects.isEmpty())
         throw Failure("The " + team.name + " team is independent already: it belongs to no project.");
     Teams::setProjects({}, team);
@@ -120,6 +125,7 @@ void Projects::free(const Team &team)
 
 Agent Projects::chain(const QString &agent, const Project &project, const QString &agents)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const Agent found = agentNamed(agent, agents);
     if (found.projects.contains(project.handle))
         throw Failure("@" + found.handle + " already belongs to " + project.name + ".");
@@ -130,6 +136,7 @@ Agent Projects::chain(const QString &agent, const Project &project, const QStrin
 
 Agent Projects::free(const QString &agent, const QString &agents)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const Agent found = agentNamed(agent, agents);
     if (found.projects.isEmpty())
         throw Failure("@" + found.handle + " is independent already: it belongs to no project.");
@@ -139,7 +146,9 @@ Agent Projects::free(const QString &agent, const QString &agents)
 
 QList<Participant<Agent>> Projects::memberAgents(const Project &project, const QString &agents)
 {
-    return ProjectMembers::among(Agents::available(project.handle, agents), project.members);
+    QList<Agent> available = Agents::discover(agents).all();
+    available.removeIf([&](const Agent &agent) { return !agent.isAvailable(project.handle); });
+    return ProjectMembers::among(available, project.members);
 }
 
 QList<Participant<Person>> Projects::memberPeople(const Project &project, const QString &agents)
@@ -154,8 +163,7 @@ QList<Participant<Team>> Projects::memberTeams(const Project &project, const QSt
 
 QList<Agent> Projects::ownAgents(const Project &project, const QString &agents)
 {
-    const AgentCatalog found = Agents::discover(agents);
-    QList<Agent> own = found.agents + found.withoutModel;
+    QList<Agent> own = Agents::discover(agents).all();
     own.removeIf([&](const Agent &agent) { return !agent.projects.contains(project.handle); });
     return own;
 }
@@ -186,6 +194,7 @@ void Projects::remove(const Project &project, const QString &agents, bool trashe
     events.projectGoes(project);
     for (const Agent &agent : agentsDeleted(project, agents))
         Agents::remove(agent, trashes, events);
+    const std::lock_guard lock(Frontmatter::changing);
     for (const Agent &agent : ownAgents(project, agents))
         Agents::setProjects(without(agent.projects, project), agent);
     for (const Team &team : teamsDeleted(project, agents))

@@ -21,6 +21,19 @@ QStringList RecordFile::lines(const Frontmatter &record, const QString &key)
     return text.isEmpty() ? QStringList() : QStringList(text);
 }
 
+QStringList RecordFile::hint(const QStringList &lines)
+{
+    return {"", "<!--", lines.join('\n').replace("-->", "-- >"), "-->", ""}; // a name in it mustn't end it
+}
+
+void RecordFile::setAside(const QString &file)
+{
+    const QString folder = file.section('/', 0, -2), name = file.section('/', -1);
+    QFile old(file);
+    if (!old.rename(folder + '/' + Files::freeName(folder, QString(name).replace(".md", " unreadable.md"))))
+        throw Failure(QString("“%1” can't be understood, and couldn't be renamed: %2.").arg(name, old.errorString()));
+}
+
 Json RecordFile::json(const QString &file)
 {
     const std::optional<QString> text = Files::textIfReadable(file);

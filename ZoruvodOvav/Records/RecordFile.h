@@ -18,6 +18,12 @@ std::optional<Frontmatter> read(const QString &file);
 // A setting as a list: a single text is one item.
 QStringList lines(const Frontmatter &record, const QString &key);
 
+// The comment that stands in a new record where its text will go.
+QStringList hint(const QStringList &lines);
+
+// Keeps a record that can't be understood under another name beside it, so that a new one can take its place.
+void setAside(const QString &file);
+
 // What a JSON file beside the record holds; null when it can't be read.
 Json json(const QString &file);
 

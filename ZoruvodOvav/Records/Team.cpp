@@ -64,8 +64,9 @@ QList<Team> Teams::having(const QString &member, const QString &folder)
 
 QList<Participant<Agent>> Teams::agents(const Team &team, const QString &project, const QString &agentsFolder)
 {
-    return ProjectMembers::among(
-        project.isEmpty() ? Agents::discover(agentsFolder).agents : Agents::available(project, agentsFolder), team.members);
+    QList<Agent> agents = Agents::discover(agentsFolder).all();
+    agents.removeIf([&](const Agent &agent) { return !project.isEmpty() && !agent.isAvailable(project); });
+    return ProjectMembers::among(agents, team.members);
 }
 
 Team Teams::create(const New &wanted, const QString &folder)
@@ -84,16 +85,12 @@ Team Teams::create(const New &wanted, const QString &folder)
     lines += Frontmatter::line("description", wanted.description);
     if (!wanted.projects.isEmpty())
         lines += Frontmatter::line("projects", wanted.projects.join(", "));
-    lines += {
-        "---",
-        "",
-        "<!--",
+    lines += "---";
+    lines += RecordFile::hint({
         "How the " + Frontmatter::oneLine(wanted.name) + " team works goes here: what it's responsible for, its standards, how its",
         "members hand work to each other. It's added to its members' instructions when they work",
         "as part of the team. This comment isn't.",
-        "-->",
-        "",
-    };
+    });
     Files::makeFolder(own);
     Files::write(own + "/TEAM.md", lines.join('\n').toUtf8());
     return read(own);
@@ -117,6 +114,7 @@ static QString workspaceOf(const Team &team)
 
 void Teams::addMember(const QString &handle, const QString &part, const Team &team)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const QString wanted = RecordFile::handleIn(handle), workspace = workspaceOf(team);
     if (!Agents::named(wanted, workspace + "/agents") && !People::named(wanted, workspace + "/people"))
         throw Failure("There's no agent or person called @" + wanted + ".");
@@ -126,6 +124,7 @@ void Teams::addMember(const QString &handle, const QString &part, const Team &te
 
 void Teams::removeMember(const QString &handle, const Team &team)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     const QString wanted = RecordFile::handleIn(handle);
     const Team now = RecordFile::current(team, read);
     if (!now.member(wanted))
@@ -137,6 +136,7 @@ void Teams::removeMember(const QString &handle, const Team &team)
 
 void Teams::setLead(const std::optional<QString> &handle, const Team &team)
 {
+    const std::lock_guard lock(Frontmatter::changing);
     if (!handle)
         return Frontmatter::set("lead", {}, team.file);
     const QString wanted = RecordFile::handleIn(*handle);
@@ -148,7 +148,8 @@ void Teams::setLead(const std::optional<QString> &handle, const Team &team)
 
 void Teams::setChiefAsLead(const Team &team)
 {
-    const QList<Agent> agents = Agents::discover(workspaceOf(team) + "/agents").agents;
+    const std::lock_guard lock(Frontmatter::changing);
+    const QList<Agent> agents = Agents::discover(workspaceOf(team) + "/agents").all();
     const auto chief = std::ranges::find_if(agents, &Agent::isChiefOfStaff);
     if (chief == agents.end())
         throw Failure("This workspace has no Chief of Staff to lead the " + team.name + " team.");

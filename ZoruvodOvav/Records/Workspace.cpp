@@ -31,17 +31,13 @@ static void writeNew(const Workspace &workspace, const QString &name, const QStr
     lines += Frontmatter::line("description", description);
     if (!symbol.isEmpty())
         lines += Frontmatter::line("symbol", symbol);
-    lines += {
-        "---",
-        "",
-        "<!--",
+    lines += "---";
+    lines += RecordFile::hint({
         Frontmatter::oneLine(name) + "'s brief goes here: what every session in this workspace should know (who it's for,",
         "how to write, what to leave alone). It's added to the instructions of every session in it.",
         "To limit the connectors its sessions can use, add a line above: connectors: [calendar, github].",
         "This comment isn't sent.",
-        "-->",
-        "",
-    };
+    });
     Files::write(workspace.file(), lines.join('\n').toUtf8());
 }
 
