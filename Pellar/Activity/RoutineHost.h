@@ -7,6 +7,7 @@
 #include "Platform/Errands.h"
 #include "Routines/RoutineQuestion.h"
 
+#include <QPointer>
 #include <QTimer>
 #include <QUuid>
 
@@ -89,14 +90,27 @@ public:
 
 private:
     struct Found;
-    template <class Work>
-    void change(const Workspace &workspace, Work work, const Done &done);
-    ApprovalAnswer ask(const RoutineQuestion &question);
+
+    void look();
+    void show(const Found &found, const Workspace &workspace);
+    void change(const Workspace &workspace, const std::function<void()> &work, const Done &done);
+    void notify(const QString &title, const QString &body) const;
+    static QString placeOf(const Workspace &workspace);
+    void tell(const RoutineRun &run, const Routine &routine, const Workspace &workspace);
+    static ApprovalAnswer ask(const QPointer<RoutineHost> &host, const RoutineQuestion &asked);
+
+    void lookIntoFailure(const Routine &routine, const Workspace &workspace);
+    void settleFailure(const Routine &routine, const Workspace &workspace, const Model &model, const QString &agent);
+    void runAgain(const Routine &routine, const Workspace &workspace, const Done &done);
+    void dropKeyWaits(const std::function<bool(const KeyWait &)> &which);
+    void dropKeyWaits(const Routine &routine, const Workspace &workspace);
+    QString backupNote(const Model &model) const;
 
     const Keys keys_;
     KeyHealth &health_;
     Notify notify_;
-    std::unique_ptr<RoutineScheduler> scheduler_; // none before the start
+    std::shared_ptr<RoutineScheduler> scheduler_; // none before the start
+    QTimer again_; // looks for what is due
     QHash<QUuid, std::shared_ptr<Channel<ApprovalAnswer>>> waiting_; // exactly the questions that have no answer yet
     QMap<QString, QSet<QString>> known_; // by workspace, the routines that the last reading found there
     int readings_ = 0; // begun: only the latest counts

@@ -70,5 +70,5 @@ TEST(Local, PutsASummaryInThePlaceOfTheOldest)
         chat({{{"role", "user"}, {"text", "a"}}, {{"role", "model"}, {"text", "b"}}, {{"role", "user"}, {"text", "c"}}});
     conversation->replaceHistory(2, "summary", "reply");
     using Role = TranscriptEntry::Role;
-    EXPECT_EQ(conversation->transcript(), (QList<TranscriptEntry>{{Role::Summary, "summary"}, {Role::Model, "reply"}, {Role::User, "c"}}));
+    EXPECT_EQ(conversation->transcript(), (QList<TranscriptEntry>{{Role::User, "summary"}, {Role::Model, "reply"}, {Role::User, "c"}}));
 }

@@ -47,9 +47,9 @@ TEST(Schedule, FindsTheNextRunInItsZone)
 TEST(Schedule, KnowsTimeZonesByAllTheirNames)
 {
     for (const char *name : {"Europe/Kyiv", "Europe/Kiev", "US/Pacific", "Etc/UTC", "UTC"})
-        EXPECT_TRUE(Schedule::zoneNamed(name)) << name;
-    for (const char *name : {"Mars", "GMT+3", "../UTC", ""})
-        EXPECT_FALSE(Schedule::zoneNamed(name)) << name;
+        EXPECT_EQ(failure([&] { Schedule::zone(name); }), "") << name;
+    for (const char *name : {"Mars", "GMT+3", "../UTC", "PST"})
+        EXPECT_NE(failure([&] { Schedule::zone(name); }), "") << name;
 }
 
 TEST(Schedule, SaysWhatIsWrongWithAText)

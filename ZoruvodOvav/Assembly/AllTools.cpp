@@ -26,6 +26,7 @@
 #include "WorkTools/OrganizeTool.h"
 #include "WorkTools/PlanTasksTool.h"
 #include "WorkTools/ReadTasksTool.h"
+#include "WorkTools/RoutineTool.h"
 #include "WorkTools/ServiceTools.h"
 #include "WorkTools/SplitTaskTool.h"
 #include "WorkTools/StartThreadTool.h"
@@ -44,5 +45,5 @@ Tools::List allTools()
         OpenCreationTool, FinishStageTool, ReviseCreationTool, StartServiceTool, StopServiceTool, ReadServiceTool, FindFilesTool,
         SearchTextTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool, ReadTasksTool, AskAgentTool, CreateAgentTool,
         SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool, RemoveKnowledgeTool, ManageBundleTool, SearchChatTool,
-        TellMainChatTool, OrganizeTool, StartThreadTool>();
+        TellMainChatTool, RoutineTool, OrganizeTool, StartThreadTool>();
 }

@@ -4,27 +4,39 @@
 
 #include <QPointer>
 
+ApprovalAnswer Approvals::await(const std::function<void(const Answers &)> &park, const std::function<void()> &withdraw)
+{
+    const auto answers = std::make_shared<Channel<ApprovalAnswer>>();
+    const std::stop_token stop = WorkContext::current().stop;
+    MainThread::later([=] {
+        if (stop.stop_requested())
+            answers->send({});
+        else
+            park(answers);
+    });
+    try {
+        return *answers->receive();
+    } catch (const Cancelled &) {
+        MainThread::later(withdraw);
+        return {};
+    }
+}
+
 std::function<ApprovalAnswer(const ApprovalRequest &)> Approvals::asker()
 {
-    return [queue = QPointer(this)](const ApprovalRequest &request) -> ApprovalAnswer {
+    return [queue = QPointer(this)](const ApprovalRequest &request) {
         const QUuid id = QUuid::createUuid();
-        const auto answers = std::make_shared<Channel<ApprovalAnswer>>();
-        const std::stop_token stop = WorkContext::current().stop;
-        MainThread::later([=] {
-            if (!queue || stop.stop_requested())
+        const auto park = [=](const Answers &answers) {
+            if (!queue)
                 return answers->send({});
             queue->waiting_[id] = answers;
             queue->set_pending(queue->pending_ + QList{PendingApproval{id, request, QDateTime::currentDateTimeUtc()}});
-        });
-        try {
-            return *answers->receive();
-        } catch (const Cancelled &) {
-            MainThread::later([=] {
-                if (queue)
-                    queue->answer(id, {});
-            });
-            return {};
-        }
+        };
+        const auto withdraw = [=] {
+            if (queue)
+                queue->answer(id, {});
+        };
+        return await(park, withdraw);
     };
 }
 

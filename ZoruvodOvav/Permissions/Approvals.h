@@ -32,10 +32,15 @@ public:
     // What a session asks with, from any thread, for as long as it likes: it blocks until the answer is there.
     std::function<ApprovalAnswer(const ApprovalRequest &)> asker();
 
+    // Blocks until somebody sends an answer. `park` is handed the way for it, and `withdraw` is called when the work is stopped first,
+    // which counts as no; both on the main thread.
+    using Answers = std::shared_ptr<Channel<ApprovalAnswer>>;
+    static ApprovalAnswer await(const std::function<void(const Answers &)> &park, const std::function<void()> &withdraw);
+
     // An id that isn't pending changes nothing.
     void answer(const QUuid &id, const ApprovalAnswer &answer);
     void refuseAll();
 
 private:
-    QHash<QUuid, std::shared_ptr<Channel<ApprovalAnswer>>> waiting_; // exactly those that are pending
+    QHash<QUuid, Answers> waiting_; // exactly those that are pending
 };

@@ -43,7 +43,7 @@ static std::optional<TranscriptEntry> shown(const Json &item)
     if (text.isEmpty())
         return {};
     if (role == "user")
-        return TranscriptEntry{.role = JsonObject::boolean(item, "summary").value_or(false) ? Role::Summary : Role::User, .text = text};
+        return TranscriptEntry{.role = Role::User, .text = text};
     return role == "model" ? std::optional(TranscriptEntry{.role = Role::Model, .text = text}) : std::nullopt;
 }
 
@@ -92,7 +92,7 @@ public:
 
     void replaceHistory(qsizetype count, const QString &prompt, const QString &reply) override
     {
-        replaceFirst(count, {Json{{"role", "user"}, {"text", prompt}, {"summary", true}}, Json{{"role", "model"}, {"text", reply}}});
+        replaceFirst(count, {Json{{"role", "user"}, {"text", prompt}}, Json{{"role", "model"}, {"text", reply}}});
     }
 
 private:

@@ -2,8 +2,8 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Files.h"
-#include "Platform/Gate.h"
 #include "Platform/Json.h"
+#include "Platform/Trouble.h"
 #include "Records/Project.h"
 #include "Records/RecordFile.h"
 #include "Records/Workspace.h"
@@ -17,16 +17,14 @@ static QString projectIn(const QString &text)
 
 static Schedule scheduleOf(const Frontmatter &record)
 {
-    const QString zone = record.text("timezone"), once = record.text("once");
-    const std::optional<QTimeZone> timeZone = zone.isEmpty() ? QTimeZone::systemTimeZone() : Schedule::zoneNamed(zone);
-    if (!timeZone)
-        throw Failure('"' + zone + R"(" isn't a time zone ("America/Tijuana" is one).)");
+    const QTimeZone timeZone = Schedule::zone(record.text("timezone"));
+    const QString once = record.text("once");
     if (once.isEmpty())
-        return Schedule::read(record.text("schedule"), *timeZone);
+        return Schedule::read(record.text("schedule"), timeZone);
     const std::optional<QDateTime> time = Dates::read(once);
     if (!time || !once.contains('T')) // a day alone doesn't say when
         throw Failure('"' + once + R"(" isn't a time ("2026-12-01T09:00:00Z" is one).)");
-    return Schedule::single(*time, *timeZone);
+    return Schedule::single(*time, timeZone);
 }
 
 static QDateTime wholeSeconds(const QDateTime &time)
@@ -100,6 +98,13 @@ QList<Routine> Routines::done(const Agent &agent, const QList<Routine> &among)
     return routines;
 }
 
+std::optional<Agent> Routines::doer(const Routine &routine, const QList<Agent> &among)
+{
+    const auto does = [&](const Agent &agent) { return routine.agent.isEmpty() ? agent.isChiefOfStaff : agent.handle == routine.agent; };
+    const auto agent = std::ranges::find_if(among, does);
+    return agent == among.end() ? std::nullopt : std::optional(*agent);
+}
+
 std::optional<QDateTime> Routines::next(const Routine &routine, const QDateTime &after)
 {
     return routine.isPaused ? std::nullopt : routine.schedule.next(after);
@@ -109,11 +114,17 @@ void Routines::check(const Routine &routine, const QDateTime &now)
 {
     if (routine.name.isEmpty())
         throw Failure("A routine needs a name.");
-    if (routine.prompt.isEmpty())
+    if (RecordFile::withoutComments(routine.prompt).isEmpty())
         throw Failure("A routine needs something to ask: what's to be done each time.");
     const std::optional<std::chrono::seconds> gap = routine.schedule.smallestGap(60, now);
     if (gap && *gap < Schedule::leastGap)
         throw Failure(QString("That schedule has runs %1 minutes apart. The least is 15 minutes.").arg(gap->count() / 60));
+}
+
+static void checkThatItRuns(const Routine &routine, const QDateTime &now)
+{
+    if (!routine.schedule.next(now))
+        throw Failure("That time has passed.");
 }
 
 Routine Routines::create(const New &wanted, const QDateTime &now, const QString &folder)
@@ -135,16 +146,10 @@ Routine Routines::create(const New &wanted, const QDateTime &now, const QString 
     if (QFileInfo::exists(routine.file())) // also one that can't be read
         throw Failure("There's already a routine called " + handle + '.');
     check(routine, now);
+    checkThatItRuns(routine, now);
     Files::makeFolder(routine.folder);
     Files::write(routine.file(), text(routine).toUtf8());
     return routine;
-}
-
-// Held from the reading of a routine's files to the end of their writing.
-static SerialGate &gate()
-{
-    static SerialGate gate; // one for all routines, which change seldom
-    return gate;
 }
 
 static QString stateFile(const Routine &routine)
@@ -170,16 +175,17 @@ static Routines::State handled(const QDateTime &time, const Routine &routine)
 
 Routine Routines::change(const Routine &routine, const std::function<void(Routine &)> &change, const QDateTime &now)
 {
-    return gate().run([&] {
-        const Routine earlier = read(routine.folder);
-        Routine changed = earlier;
-        change(changed);
-        check(changed, now);
-        Files::write(changed.file(), text(changed).toUtf8());
-        if (changed.schedule != earlier.schedule) // runs of the new one that would have been before the change weren't missed
-            ::write(handled(now, changed), changed);
-        return changed;
-    });
+    const std::lock_guard lock(Frontmatter::changing);
+    const Routine earlier = read(routine.folder);
+    Routine changed = earlier;
+    change(changed);
+    check(changed, now);
+    if (changed.schedule != earlier.schedule)
+        checkThatItRuns(changed, now);
+    Files::write(changed.file(), text(changed).toUtf8());
+    if (changed.schedule != earlier.schedule) // runs of the new one that would have been before the change weren't missed
+        ::write(handled(now, changed), changed);
+    return changed;
 }
 
 static Routine pause(const Routine &routine, bool isPaused, const QString &because)
@@ -193,12 +199,11 @@ static Routine pause(const Routine &routine, bool isPaused, const QString &becau
 
 Routine Routines::setPaused(bool isPaused, const Routine &routine, const QString &because, const QDateTime &now)
 {
-    return gate().run([&] {
-        const Routine changed = pause(routine, isPaused, because);
-        if (!isPaused)
-            ::write({.handled = now}, changed);
-        return changed;
-    });
+    const std::lock_guard lock(Frontmatter::changing);
+    const Routine changed = pause(routine, isPaused, because);
+    if (!isPaused)
+        ::write({.handled = now}, changed);
+    return changed;
 }
 
 void Routines::remove(const Routine &routine)
@@ -214,7 +219,10 @@ QString Routines::text(const Routine &routine)
     if (!routine.agent.isEmpty())
         lines += Frontmatter::line("agent", routine.agent);
     lines += schedule.once ? "once: " + Dates::written(*schedule.once) : "schedule: " + Frontmatter::quoted(schedule.expression);
-    lines += Frontmatter::line("timezone", QString::fromUtf8(schedule.timeZone.id()));
+    // A computer's own zone may have rules but no name. Without one it is taken to be the computer's again.
+    const QString zone = QString::fromUtf8(schedule.timeZone.id());
+    if (troubleWith([&] { Schedule::zone(zone); }).isEmpty())
+        lines += Frontmatter::line("timezone", zone);
     if (routine.missed == Routine::Missed::Skip)
         lines += "missed: " + nameOf(routine.missed);
     if (routine.limit != usualLimit)
@@ -250,7 +258,8 @@ std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTi
 
 void Routines::begin(const QDateTime &scheduled, const Routine &routine)
 {
-    gate().run([&] { ::write(handled(scheduled, routine), routine); });
+    const std::lock_guard lock(Frontmatter::changing);
+    ::write(handled(scheduled, routine), routine);
 }
 
 static QString historyFile(const Routine &routine)
@@ -289,19 +298,25 @@ static std::optional<RoutineRun> runIn(const QByteArray &line)
         .note = text("note")};
 }
 
+static const QString failedTooOften = "runs failed. Set it going again once that's put right.";
+
+bool Routines::isPausedByFailures(const Routine &routine)
+{
+    return routine.isPaused && routine.pausedBecause.endsWith(failedTooOften);
+}
+
 void Routines::record(const RoutineRun &run, const Routine &routine)
 {
-    gate().run([&] {
-        Files::append(historyFile(routine), line(run));
-        State state = handled(run.scheduled, routine);
-        if (run.outcome == RoutineRun::Outcome::Failed)
-            ++state.failures;
-        else if (run.outcome != RoutineRun::Outcome::Waiting)
-            state.failures = 0;
-        ::write(state, routine);
-        if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
-            pause(routine, true, "Its last " + QString::number(state.failures) + " runs failed. Set it going again once that's put right.");
-    });
+    const std::lock_guard lock(Frontmatter::changing);
+    Files::append(historyFile(routine), line(run));
+    State state = handled(run.scheduled, routine);
+    if (run.outcome == RoutineRun::Outcome::Failed)
+        ++state.failures;
+    else if (run.outcome != RoutineRun::Outcome::Waiting)
+        state.failures = 0;
+    ::write(state, routine);
+    if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
+        pause(routine, true, "Its last " + QString::number(state.failures) + ' ' + failedTooOften);
 }
 
 // The last lines of a file that only grows, however long it is.

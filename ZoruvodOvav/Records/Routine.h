@@ -70,8 +70,9 @@ RoutineCatalog discover(const QString &folder = Routines::folder());
 // One routine's folder. Fails with the sentence that `problems` would have.
 Routine read(const QString &folder);
 std::optional<Routine> named(const QString &handle, const QString &folder);
-// Those that the agent does.
+// Those that the agent does, and the agent who does one.
 QList<Routine> done(const Agent &agent, const QList<Routine> &among);
+std::optional<Agent> doer(const Routine &routine, const QList<Agent> &among);
 std::optional<QDateTime> next(const Routine &routine, const QDateTime &after);
 
 struct New {
@@ -120,6 +121,7 @@ void begin(const QDateTime &scheduled, const Routine &routine);
 // Adds a run to the routine's history. A routine whose runs keep failing is paused.
 inline constexpr int failuresBeforePause = 3;
 void record(const RoutineRun &run, const Routine &routine);
+bool isPausedByFailures(const Routine &routine);
 QList<RoutineRun> runs(const Routine &routine, qsizetype most); // the newest first
 
 }

@@ -4,6 +4,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
 
+#include <QFileInfo>
 #include <QLocale>
 #include <QMap>
 #include <algorithm>
@@ -82,14 +83,20 @@ static QList<int> sorted(const QSet<int> &values)
     return list;
 }
 
-std::optional<QTimeZone> Schedule::zoneNamed(const QString &name)
+QTimeZone Schedule::zone(const QString &name)
 {
+    if (name.isEmpty())
+        return QTimeZone::systemTimeZone();
     UErrorCode status = U_ZERO_ERROR;
     UBool isKnown = false;
     icu::UnicodeString canonical;
     icu::TimeZone::getCanonicalID(icu::UnicodeString::fromUTF8(name.toStdString()), canonical, isKnown, status);
     const QTimeZone zone(name.toUtf8());
-    return zone.isValid() && (isKnown || QTimeZone::isTimeZoneIdAvailable(zone.id())) ? std::optional(zone) : std::nullopt;
+    // A short name such as "PST" is known too, but has no rules of its own here: it would run as UTC.
+    const bool hasRules = isKnown && QFileInfo("/usr/share/zoneinfo/" + name).isFile();
+    if (!zone.isValid() || !(hasRules || QTimeZone::isTimeZoneIdAvailable(zone.id())))
+        throw Failure('"' + name + R"(" isn't a time zone ("America/Tijuana" is one).)");
+    return zone;
 }
 
 Schedule Schedule::read(const QString &cron, const QTimeZone &timeZone)

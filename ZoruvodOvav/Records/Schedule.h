@@ -21,8 +21,9 @@ struct Schedule {
     bool anyDay = true;
     bool anyWeekday = true;
 
-    // The time zone of that name, today's or an older one. QTimeZone takes any word for a zone, and lists today's names only.
-    static std::optional<QTimeZone> zoneNamed(const QString &name);
+    // The time zone of that name, today's or an older one; without a name, this computer's. Fails for anything else: QTimeZone itself takes
+    // any word for a zone, and lists today's names only.
+    static QTimeZone zone(const QString &name);
 
     // "0 8 * * 1-5" or "@daily", in the days and hours of the zone. Fails with what is wrong with the text.
     static Schedule read(const QString &cron, const QTimeZone &timeZone);

@@ -5,13 +5,19 @@
 #include "Records/Workspace.h"
 
 #include <list>
+#include <map>
 
 // Decides which routines of a data folder's workspaces are due, has them run, and keeps the record of what became of each time. May be
-// used from any thread; only `tick` and `runNow` read files.
+// used from any thread but the main one: it reads files, and waits for nothing else.
 class RoutineScheduler {
 public:
-    // Does the whole run, in its workspace, and doesn't record it. Nothing when the run is to leave no trace.
-    using Run = std::function<std::optional<RoutineRun>(const Routine &, const Routines::Due &, const Workspace &)>;
+    // What its owner does. All of it is called on other threads, several at once.
+    struct Owner {
+        // Does the whole run, in its workspace, and doesn't record it. Nothing when the run is to leave no trace.
+        std::function<std::optional<RoutineRun>(const Routine &, const Routines::Due &, const Workspace &)> run{};
+        std::function<void(const RoutineRun &, const Routine &, const Workspace &)> ended{}; // and is recorded
+        std::function<void()> changed{}; // after each run that was skipped, began or ended
+    };
 
     // One run in progress.
     struct Active {
@@ -23,15 +29,33 @@ public:
     };
     static constexpr int mostAtOnce = 2; // scheduled runs, in all workspaces together
 
-    // `onChange` is told, on any thread, after each run that was skipped, began or ended.
-    RoutineScheduler(const QString &data, const std::function<void()> &onChange, const Run &run);
+    RoutineScheduler(const QString &data, const Owner &owner) : data_(data), owner_(owner) { }
     ~RoutineScheduler(); // stops what runs, and waits for it
 
     // One look at all routines. To be called again and again.
     void tick(const QDateTime &now);
-    // Outside its schedule, and beyond the most at once. Does nothing for a routine that runs.
+    // Outside its schedule, and beyond the most at once. Does nothing for a routine that runs. Fails when its time can't be noted.
     void runNow(const Routine &routine, const Workspace &workspace, const QDateTime &now);
 
     QList<Active> active() const; // the first to start first
-    bool isRunning(const Routine &routine, const Workspace &workspace) const;
+
+private:
+    using Key = std::pair<QString, QString>; // the handles of a workspace and its routine
+    struct Running {
+        Active active;
+        std::optional<Task<void>> work{};
+    };
+
+    void look(const Routine &routine, const Workspace &workspace, const QDateTime &now);
+    void skip(const Routine &routine, const QDateTime &scheduled, const QString &note) const;
+    bool start(const Routine &routine, const Routines::Due &due, const Workspace &workspace, const QDateTime &now, int most);
+    void finish(const Key &key);
+    void clear();
+
+    const QString data_;
+    const Owner owner_;
+    mutable std::mutex mutex_; // guards what follows
+    std::map<Key, Running> running_;
+    std::list<Task<void>> ended_; // which a task can't let go of itself
+    QSet<std::pair<Key, qint64>> queued_; // due runs that wait for a place: they weren't missed
 };

@@ -73,6 +73,8 @@ public:
     TurnResult brief(const QString &purpose, const QString &request, const OnEvent &onEvent);
     // Puts a summary in the place of the conversation, or of a main chat's older part.
     void compact(const OnEvent &onEvent);
+    // Begins a new session with these two instead of a turn, and saves it.
+    void begin(const QString &prompt, const QString &reply);
 
     void rename(const QString &name); // also in the middle of a turn
     void remove(); // its file

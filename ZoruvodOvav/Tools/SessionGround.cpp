@@ -73,6 +73,8 @@ bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const
         return !request.onlyReads || context.browser; // what was read could leave through the browser
     if (request.tool == "WebFetch")
         return context.outsideContent->privately();
+    if (request.tool == "Routine")
+        return true;
     if (request.tool != "Read")
         return false;
     QStringList readable = ground.folders;

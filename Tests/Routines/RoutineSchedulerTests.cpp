@@ -1,0 +1,112 @@
+#include "FolderTest.h"
+#include "Platform/Task.h"
+#include "Routines/RoutineScheduler.h"
+
+#include <QTest>
+
+using Outcome = RoutineRun::Outcome;
+
+// Routines of two workspaces whose runs last until they are let go.
+class RoutineSchedulerTest : public FolderTest {
+protected:
+    Routine add(const QString &handle, const QString &workspace = {}, Routine::Missed missed = Routine::Missed::Run)
+    {
+        const QString own = workspace.isEmpty() ? folder.path() : folder.filePath("workspaces/" + workspace);
+        Files::makeFolder(own);
+        return Routines::create(
+            {.name = handle, .prompt = "x", .schedule = Schedule::read("0 9 * * *", QTimeZone::utc()), .missed = missed},
+            nine.addDays(-1).addSecs(60), own + "/routines");
+    }
+
+    QStringList running() const
+    {
+        QStringList handles;
+        for (const auto &run : scheduler.active())
+            handles.append(run.workspace + '/' + run.routine);
+        return handles;
+    }
+    // Ends the run that has gone on longest.
+    void endOne()
+    {
+        const qsizetype before = running().size();
+        ends.send(Outcome::Done);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return running().size() < before; }));
+    }
+
+    const QDateTime nine = QDateTime(QDate(2026, 3, 3), QTime(9, 0), Qt::UTC);
+    Channel<Outcome> ends;
+    RoutineScheduler scheduler{folder.path(),
+        {.run = [this](const Routine &, const Routines::Due &due, const Workspace &workspace) -> std::optional<RoutineRun> {
+             EXPECT_EQ(Workspaces::bound.get(), nullptr); // a run is no part of the look that begins it
+             try {
+                 return RoutineRun{.scheduled = due.scheduled, .outcome = *ends.receive(), .note = workspace.handle};
+             } catch (const Cancelled &) {
+                 return {};
+             }
+         },
+            .ended = [](const RoutineRun &, const Routine &, const Workspace &) {},
+            .changed = [] {}}};
+};
+
+TEST_F(RoutineSchedulerTest, RunsTwoAtOnceAndTheOthersAfterThem)
+{
+    const Routine own = add("b"), other = add("a", "shop"), patient = add("c", "shop", Routine::Missed::Skip);
+    scheduler.tick(nine.addSecs(-1));
+    EXPECT_EQ(running(), QStringList());
+    scheduler.tick(nine.addSecs(10));
+    EXPECT_EQ(running(), (QStringList{"shop/a", "default/b"}));
+    scheduler.tick(nine.addSecs(40));
+    EXPECT_EQ(running().size(), 2);
+    scheduler.runNow(own, Workspaces::read(folder.path(), "default"), nine.addSecs(50)); // it runs already
+    EXPECT_EQ(running().size(), 2);
+    endOne();
+    EXPECT_EQ(running().size(), 1); // the next look fills the place
+    scheduler.tick(nine.addSecs(600)); // waiting for a place isn't missing a run
+    EXPECT_TRUE(running().contains("shop/c"));
+    endOne();
+    endOne();
+    for (const Routine &routine : {own, other, patient}) {
+        const QList<RoutineRun> runs = Routines::runs(routine, 9);
+        ASSERT_EQ(runs.size(), 1);
+        EXPECT_EQ(runs[0].scheduled, nine);
+    }
+    scheduler.tick(nine.addSecs(700));
+    EXPECT_EQ(running(), QStringList());
+}
+
+TEST_F(RoutineSchedulerTest, SkipsWhatWasMissedWhereThatIsWanted)
+{
+    const Routine skips = add("skips", "", Routine::Missed::Skip), runs = add("runs");
+    scheduler.tick(nine.addDays(2).addSecs(180));
+    EXPECT_EQ(running(), QStringList{"default/runs"});
+    EXPECT_EQ(Routines::runs(skips, 9).value(0).note, "It was missed: nothing was running at the time. So were 2 before it.");
+    scheduler.tick(nine.addDays(3).addSecs(10));
+    EXPECT_EQ(Routines::runs(runs, 9).value(0).note, "Its last run was still going.");
+    EXPECT_EQ(running(), (QStringList{"default/runs", "default/skips"}));
+}
+
+TEST_F(RoutineSchedulerTest, RunsNothingWhoseTimeCantBeNoted)
+{
+    const Routine routine = add("daily");
+    Files::makeFolder(routine.folder + "/state.json"); // where the file would be
+    scheduler.tick(nine);
+    EXPECT_EQ(running(), QStringList());
+    QDir(routine.folder).rmdir("state.json");
+    scheduler.tick(nine);
+    EXPECT_EQ(running(), QStringList{"default/daily"});
+}
+
+TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
+{
+    const Routine routine = add("daily");
+    for (int day = 0; day < 3; ++day) {
+        scheduler.tick(nine.addDays(day));
+        ends.send(Outcome::Failed);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return running().isEmpty(); }));
+    }
+    const Routine paused = Routines::read(routine.folder);
+    EXPECT_EQ(paused.pausedBecause, "Its last 3 runs failed. Set it going again once that's put right.");
+    EXPECT_TRUE(Routines::isPausedByFailures(paused));
+    scheduler.tick(nine.addDays(3));
+    EXPECT_EQ(running(), QStringList());
+}

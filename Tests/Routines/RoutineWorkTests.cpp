@@ -1,0 +1,135 @@
+#include "Platform/RunningWork.h"
+#include "Routines/RoutineWork.h"
+#include "Sessions/Sessions.h"
+
+#include <QTest>
+
+using Verdict = RoutineJudgement::Verdict;
+using Outcome = RoutineRun::Outcome;
+
+// An agent that needs an approval for every command.
+class RoutineWorkTest : public Sessions {
+protected:
+    RoutineWorkTest()
+    {
+        Tools::handOver({std::make_shared<PlayedTool>(
+            "run_terminal_command", "Terminal",
+            [](const QString &, const ToolContext &) { return ToolOutput{.text = "built", .summary = "Built"}; },
+            [](const QString &) { return PermissionRequest{.tool = "Terminal", .subject = "make all", .question = "Run this?"}; })});
+    }
+
+    RoutineWork work(const QString &prompt) const
+    {
+        return {.routine = {.handle = "build",
+                    .name = "Build",
+                    .agent = "ada",
+                    .prompt = prompt,
+                    .schedule = Schedule::read("0 8 * * 1-5", QTimeZone::systemTimeZone()),
+                    .limit = 30},
+            .due = {.scheduled = QDateTime::currentDateTimeUtc()},
+            .workspace = place,
+            .apiKey = key,
+            .askUser = [](const RoutineQuestion &) { return ApprovalAnswer(); },
+            .judge = [](const ApprovalRequest &, const Routine &) { return RoutineJudgement{Verdict::Approve}; }};
+    }
+};
+
+TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
+{
+    write("hooks.json", R"({"hooks": [
+        {"on": "routine.start", "run": "echo started $HARNESS_ROUTINE >> log"},
+        {"on": "routine.end", "run": "echo $HARNESS_OUTCOME: $HARNESS_REASON >> log"}]})");
+    struct Case {
+        RoutineJudgement judgement;
+        ApprovalAnswer answer;
+        QString why; // the user is asked; empty when it isn't
+        QString decision;
+    };
+    const ApprovalAnswer yes{ApprovalAnswer::Yes()}, no;
+    const QList<Case> cases{
+        {{Verdict::Approve}, no, "", "approved Terminal(make all)"},
+        {{Verdict::Refuse, "not asked for"}, yes, "", "refused Terminal(make all) (not asked for)"},
+        {{Verdict::AskUser}, yes, "The Chief of Staff left it to you.", "you allowed Terminal(make all)"},
+        {{Verdict::AskUser, "it costs money"}, no, "it costs money", "you refused Terminal(make all)"},
+    };
+    for (const auto &[judgement, answer, why, decision] : cases) {
+        QString asked;
+        RoutineWork work = this->work("run make all");
+        work.judge = [&](const ApprovalRequest &, const Routine &) { return judgement; };
+        work.askUser = [&](const RoutineQuestion &question) {
+            asked = question.why;
+            return answer;
+        };
+        const std::optional<RoutineRun> run = work.run();
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run->outcome, Outcome::Done);
+        EXPECT_EQ(run->note, "Decided on the way: " + decision + '.');
+        EXPECT_EQ(asked, why);
+    }
+    const QString log = QString::fromUtf8(Files::existing(workspace.filePath("files/log")));
+    EXPECT_TRUE(log.startsWith("started build\ndone: Decided on the way: approved Terminal(make all).\nstarted build\n"))
+        << log.toStdString();
+}
+
+TEST_F(RoutineWorkTest, LeavesAnAccountWhenItsTimeIsUp)
+{
+    RoutineWork slow = work("A slow report");
+    slow.limit = std::chrono::milliseconds(700);
+    std::optional<RoutineRun> run = slow.run();
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run->outcome, Outcome::Stopped);
+    EXPECT_EQ(run->note, "It took longer than 30 minutes.");
+    QStringList said = shown(*reopen(run->session));
+    ASSERT_EQ(said.size(), 2);
+    EXPECT_EQ(said[0], "user: " + slow.preface() + "\n\nA slow report");
+    EXPECT_TRUE(said[1].startsWith("model: My time was up before this was finished. This is what I had done:\n\n## A long placeholder"))
+        << said[1].toStdString();
+
+    RoutineWork waiting = work("run make all");
+    waiting.limit = std::chrono::milliseconds(700);
+    waiting.judge = [](const ApprovalRequest &, const Routine &) { return RoutineJudgement(); };
+    waiting.askUser = [](const RoutineQuestion &) { return *Channel<ApprovalAnswer>().receive(); };
+    run = waiting.run();
+    EXPECT_EQ(run->outcome, Outcome::Waiting);
+    EXPECT_EQ(run->note, "It needs your word for Terminal(make all), and its time ran out waiting. Open its session to carry on.");
+    const std::shared_ptr<Session> session = reopen(run->session);
+    EXPECT_TRUE(shown(*session).last().contains("while I waited for your word on Terminal(make all). This is what I had done:\n\n"));
+    session->send("Carry on", {}, {}, ignore);
+    EXPECT_EQ(shown(*reopen(session->id)).size(), 4);
+
+    waiting.judge = [](const ApprovalRequest &, const Routine &) {
+        sleepFor(std::chrono::minutes(1));
+        return RoutineJudgement();
+    };
+    EXPECT_EQ(waiting.run()->outcome, Outcome::Stopped); // nobody was asked
+}
+
+TEST_F(RoutineWorkTest, SaysWhyItFailed)
+{
+    RoutineWork gone = work("Hello"), headless = work("Hello"), keyless = work("Hello"), refused = work("Please fail");
+    gone.routine.agent = "rex";
+    headless.routine.agent = "";
+    keyless.apiKey = [](const Model &) -> QString { throw Failure("There's no key."); };
+    const QList<std::pair<RoutineWork, QString>> cases{
+        {gone, "Its agent, @rex, is gone."},
+        {headless, "There's no Chief of Staff to do it."},
+        {keyless, "There's no key."},
+        {refused, "The model couldn't be reached (HTTP 503)."},
+    };
+    for (const auto &[work, note] : cases) {
+        const std::optional<RoutineRun> run = work.run();
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run->outcome, Outcome::Failed);
+        EXPECT_EQ(run->note, note);
+        EXPECT_TRUE(run->ended);
+    }
+}
+
+TEST_F(RoutineWorkTest, LeavesNoTraceWhenItsWorkspaceGoes)
+{
+    Task run([work = work("A slow report")] { return work.run(); });
+    QTest::qSleep(300);
+    RunningWork::end(place.folder);
+    EXPECT_FALSE(run.get());
+    EXPECT_EQ(within([] { return SessionStore().list().size(); }), 0);
+}
