@@ -24,6 +24,14 @@ TEST(Creations, OpenAsTheirBlueprintSays)
     EXPECT_EQ(browser.opened, QStringList{preview->address});
     EXPECT_EQ(Services::stop("shop"), 1);
 
+    const Browser desktop("file");
+    Files::write(folder.filePath("notes.md"), "Notes");
+    Files::write(folder.filePath("start.sh"), "echo");
+    open("open: open notes.md");
+    open("open: open start.sh"); // which would run it
+    EXPECT_EQ(desktop.opened, (QStringList{"file://" + folder.filePath("notes.md"), "file://" + folder.path()}));
+    EXPECT_EQ(failure([&] { open("open: open $(touch${IFS}opened)"); }), "Couldn't open it: $(touch${IFS}opened) isn't there yet.");
+
     EXPECT_EQ(open("open: touch opened"), std::nullopt);
     EXPECT_TRUE(QFile::exists(folder.filePath("opened")));
     EXPECT_EQ(failure([&] { open("open: echo No page; exit 1"); }), "Couldn't open it: No page");

@@ -1,0 +1,90 @@
+#include "Sessions/Services.h"
+#include "Tools/ToolTest.h"
+#include "Wait.h"
+
+// Each blueprint that comes with the program, worked from its start to the finished files.
+class LibraryWork : public ToolTest {
+protected:
+    struct Work {
+        const char *blueprint;
+        QList<QMap<QString, QByteArray>> stages; // the files that are written in each
+        QStringList leaves; // in the end
+    };
+
+    ToolOutput callHere(const QString &tool, const Json &input) const
+    {
+        return Workspaces::within({.handle = "trial", .folder = folder}, [&] { return call(tool, input); });
+    }
+
+    void work(const Work &work) const
+    {
+        const QString made = path("creations/") + work.blueprint;
+        ASSERT_TRUE(callHere("start_creation", {{"blueprint", work.blueprint}, {"title", work.blueprint}}).succeeded);
+        for (const auto &files : work.stages) {
+            for (const auto &[name, contents] : files.asKeyValueRange())
+                write("creations/" + QString(work.blueprint) + '/' + name, contents);
+            const ToolOutput output = callHere("finish_stage", {{"creation", work.blueprint}});
+            ASSERT_TRUE(output.succeeded) << work.blueprint << ": " << qPrintable(output.text);
+        }
+        EXPECT_EQ(callHere("finish_stage", {{"creation", work.blueprint}}).summary, "Already finished");
+        for (const QString &file : work.leaves)
+            EXPECT_TRUE(QFileInfo::exists(made + '/' + file)) << work.blueprint << ": " << qPrintable(file);
+    }
+
+    // A text with these headings.
+    static QByteArray text(const QStringList &headings = {"Text"})
+    {
+        QByteArray text;
+        for (const QString &heading : headings)
+            text += "## " + heading.toUtf8() + "\n\n" + QByteArray("word ").repeated(300) + "\n\n";
+        return text;
+    }
+};
+
+TEST_F(LibraryWork, EndsWithFinishedFiles)
+{
+    const QByteArray words = QByteArray("word ").repeated(60);
+    const QList<Work> works{
+        {"checklist", {{{"CHECKLIST.md", "# Week\n- [ ] Milk\n"}}}, {"CHECKLIST.md"}},
+        {"document", {{{"DOCUMENT.md", text()}}}, {"document.pdf", "document.docx"}},
+        {"book",
+            {{{"DIRECTION.md", text({"Idea", "Reader", "Voice", "Length", "Sample"})}},
+                {{"NOTES.md", text()}, {"outline.json", R"({"title": "Sea", "chapters": [{"file": "01-a.md"}, {"file": "02-b.md"}]})"}},
+                {{"chapters/01-a.md", "# A\n" + text()}, {"chapters/02-b.md", "# B\n" + text()}}, {}},
+            {"MANUSCRIPT.md", "MANUSCRIPT.pdf"}},
+        {"script",
+            {{{"DIRECTION.md", text({"Story", "Form", "Tone", "People"})}}, {{"OUTLINE.md", text()}},
+                {{"script.fountain", "Title: Sea\nAuthor: Bo\n\nINT. HOUSE - DAY\n\n" + text()}}},
+            {"script.pdf"}},
+        {"website",
+            {{{"DIRECTION.md", text({"Purpose", "Pages", "Look", "Voice"})}}, {{"content/index.md", text()}},
+                {{"site/index.html", "<a href='index.html'>" + words}}},
+            {"site/index.html"}},
+        {"webapp",
+            {{{"DIRECTION.md", text({"Job", "People", "Data", "Limits"})}},
+                {{"NOTES.md", text()}, {"app.json", R"({"name": "Notes", "pages": [{"path": "/"}], "actions": [], "keeps": []})"}}, {}},
+            {"server.py", ".gitignore"}},
+        {"motion",
+            {{{"DIRECTION.md", text({"Message", "Place", "Look", "Motion"})}},
+                {{"NOTES.md", text()}, {"storyboard.json", R"({"duration": 0.1, "width": 320, "height": 180, "scenes": []})"}},
+                {{"animation/index.html", "<p style='animation: a 1s'>A</p><style>@keyframes a { to { opacity: 0; } }</style>"}}},
+            {"animation.mp4"}},
+        {"skill",
+            {{{"skill/SKILL.md", "---\nname: weekly\ndescription: Writes the weekly update. Use when a week has ended.\n---\n" + words}}},
+            {"../../extensions/skills/weekly/SKILL.md"}},
+        {"blueprint",
+            {{{"NOTES.md", text({"Result", "Stages", "Quality"})}},
+                {{"blueprint/BLUEPRINT.md",
+                     "---\nname: minutes\ndescription: Makes the minutes of a meeting. Use for notes that others will read "
+                     "later.\n---\n" +
+                         words},
+                    {"blueprint/stages/1-draft.md",
+                        "---\ndescription: Writes the minutes down\nproduces: NOTES.md\nchecks: words NOTES.md 9\n---\n" + words}}},
+            {"../../extensions/blueprints/minutes/BLUEPRINT.md"}},
+    };
+    EXPECT_EQ(works.size(), Blueprints::discover().blueprints.size());
+    for (const Work &each : works)
+        awaited([&] { work(each); });
+    EXPECT_EQ(Files::existingText(path("creations/book/MANUSCRIPT.md")).count("\n\n# B\n"), 1);
+    Services::stopAll();
+}
