@@ -15,6 +15,7 @@ class WordingForViews : public QObject {
     Q_PROPERTY(QString fileBrowser MEMBER fileBrowser CONSTANT)
     Q_PROPERTY(QString keyKeeper MEMBER keyKeeper CONSTANT)
     Q_PROPERTY(QString shellName MEMBER shellName CONSTANT)
+    Q_PROPERTY(QString menuBar MEMBER menuBar CONSTANT)
     Q_PROPERTY(QString commandKey MEMBER commandKey CONSTANT)
 
     QString machine = MACHINE;
@@ -23,5 +24,6 @@ class WordingForViews : public QObject {
     QString fileBrowser = FILE_BROWSER;
     QString keyKeeper = KEY_KEEPER;
     QString shellName = SHELL_NAME;
+    QString menuBar = MENU_BAR;
     QString commandKey = COMMAND_KEY;
 };

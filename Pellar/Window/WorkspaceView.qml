@@ -42,6 +42,16 @@ Item {
             WorkspaceBar { anchors.fill: parent; workspaces: state.workspaces; onWantsNew: state.sheet = WorkspaceState.Workspace }
         }
         Entering {
+            anchors { left: bar.right; right: clock.left; margins: 10 }
+            height: 30
+            edge: Qt.TopEdge
+            distance: 80
+            response: 600
+            isIn: state.entrance >= WorkspaceEntrance.Bars
+            WorkspaceToolbar { id: toolbar; anchors.fill: parent; window: state; offered: host.offered }
+        }
+        Entering {
+            id: clock
             anchors.right: parent.right
             width: 270
             height: 30
@@ -79,6 +89,8 @@ Item {
                 }
             }
         }
+
+        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: state; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
     }
     WindowSheet {
         isPresented: state.sheet === WorkspaceState.Workspace

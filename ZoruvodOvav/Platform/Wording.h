@@ -7,4 +7,5 @@
 #define FILE_BROWSER "Files"
 #define KEY_KEEPER "keyring"
 #define SHELL_NAME "bash"
+#define MENU_BAR "system tray"
 #define COMMAND_KEY "Ctrl+"

@@ -1,0 +1,198 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Shared
+import Pellar.Themes
+import Pellar.Window
+
+// The card that hangs below the toolbar, and points at the control that opened it. It keeps the page of each panel. A panel is made
+// when it is first shown, and stays as long as the card is open.
+Item {
+    id: host
+
+    required property WorkspaceState window
+    required property WorkspaceToolbar toolbar
+    readonly property int chosen: window.panel
+    property int shown: ToolbarPanel.None // stays until the card has gone
+    property real way: chosen === ToolbarPanel.None ? 0 : 1
+    property var pages: ({}) // the title of the one that a panel shows, by the panel
+    property bool showsTesting
+    // Each reads `page` and `isShown` of the place that it is put into.
+    readonly property var panels: ({ })
+    readonly property var offered: Object.keys(panels).map(Number)
+
+    signal asked(var summon)
+
+    function page(panel: int): string {
+        return pages[panel] || tabs(panel)[0] || ""
+    }
+    function turn(panel: int, page: string) {
+        pages = Object.assign({}, pages, { [panel]: page })
+    }
+    function open(panel: int, page: string) {
+        turn(panel, page)
+        window.panel = panel
+    }
+    function tabs(panel: int): var {
+        switch (panel) {
+        case ToolbarPanel.Activity: return ["Active", "Routines"]
+        case ToolbarPanel.Inbox: return ["Awaiting", "Archive"]
+        case ToolbarPanel.Models: return ["My AIs", "Remote AIs"].concat(local.isOn ? ["Local AIs"] : [])
+        case ToolbarPanel.Finances: return ["Token Usage"]
+        case ToolbarPanel.Servers: return ["Local Servers"].concat(remote.isOn ? ["Remote Servers"] : [])
+        case ToolbarPanel.Settings: return ["General", "Appearance", "Permissions"].concat(showsTesting ? ["Testing"] : [])
+        }
+        return []
+    }
+
+    onChosenChanged: {
+        if (chosen !== ToolbarPanel.None)
+            shown = chosen
+        if (chosen !== ToolbarPanel.Settings && showsTesting) {
+            showsTesting = false
+            if (page(ToolbarPanel.Settings) === "Testing")
+                turn(ToolbarPanel.Settings, "General")
+        }
+        if (chosen === ToolbarPanel.Models && troubles.count > 0)
+            turn(ToolbarPanel.Models, "Remote AIs")
+    }
+    onWayChanged: if (way === 0) shown = ToolbarPanel.None
+    Behavior on way { Fade { response: Motion.isReduced ? 0 : Motion.panel } }
+
+    PreferenceFlag { id: local; key: "showsLocalModels"; onChanged: if (!isOn && host.page(ToolbarPanel.Models) === "Local AIs") host.turn(ToolbarPanel.Models, "My AIs") }
+    PreferenceFlag { id: remote; key: "showsRemoteServers"; onChanged: if (!isOn) host.turn(ToolbarPanel.Servers, "Local Servers") }
+    ToolbarCounts { id: counts; window: host.window }
+    QtObject { id: troubles; readonly property int count: counts.keysInTrouble }
+    Connections {
+        target: host.window
+        function onWantsRoutinesChanged() {
+            if (!host.window.wantsRoutines)
+                return
+            host.turn(ToolbarPanel.Activity, "Routines")
+            host.window.wantsRoutines = false
+        }
+    }
+    Shortcut {
+        sequence: "Ctrl+Shift+T"
+        enabled: host.chosen === ToolbarPanel.Settings
+        onActivated: {
+            host.showsTesting = !host.showsTesting
+            host.turn(ToolbarPanel.Settings, host.showsTesting ? "Testing" : "General")
+        }
+    }
+
+    MouseArea { // a click beside the card
+        anchors.fill: parent
+        enabled: host.chosen !== ToolbarPanel.None
+        acceptedButtons: Qt.AllButtons
+        onClicked: host.window.panel = ToolbarPanel.None
+        onWheel: wheel => wheel.accepted = true
+    }
+    Loader {
+        anchors { top: parent.top; horizontalCenter: parent.horizontalCenter }
+        active: host.shown !== ToolbarPanel.None && host.width > 48 && host.height > 11
+        enabled: host.chosen !== ToolbarPanel.None
+        opacity: host.way
+        transform: [
+            Scale { origin.x: host.width / 2; xScale: 0.98 + 0.02 * host.way; yScale: xScale },
+            Translate { y: 8 * (host.way - 1) }
+        ]
+        sourceComponent: card
+    }
+
+    Component {
+        id: card
+        Item {
+            id: body
+            readonly property bool hasTabs: host.shown !== ToolbarPanel.Pellar
+            width: Math.min(host.width - 48, 660)
+            height: Math.min(host.height, hasTabs ? 520 : 620)
+            Behavior on height { Spring { response: Motion.panel } }
+
+            PointedPanelShape {
+                anchors.fill: parent
+                radius: 14
+                fill: Theme.glass
+                line: Theme.rimLine
+                shadow: Qt.rgba(0, 0, 0, Theme.isLight ? 0.16 : 0.45)
+                shadowRadius: 40
+                shadowY: 16
+                pointerOffset: {
+                    const control = host.toolbar.control(host.shown)
+                    return control ? control.mapToItem(host, control.width / 2, 0).x - host.width / 2 : 0
+                }
+                Behavior on pointerOffset { Spring { response: Motion.panel } }
+            }
+            MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons } // a click in the card stays there
+
+            Item {
+                id: header
+                anchors { top: parent.top; topMargin: 11; left: parent.left; right: parent.right }
+                height: 48
+                Plate {
+                    anchors.fill: parent
+                    radius: 14
+                    flatEdges: Qt.BottomEdge
+                    fill: Theme.heading
+                    opacity: body.hasTabs ? 0 : 1
+                    Behavior on opacity { Fade { response: Motion.panel } }
+                }
+                Repeater {
+                    model: [ToolbarPanel.Activity, ToolbarPanel.Inbox, ToolbarPanel.Models, ToolbarPanel.Finances, ToolbarPanel.Servers, ToolbarPanel.Settings]
+                    delegate: Resident {
+                        required property int modelData
+                        isShown: host.shown === modelData
+                        SubtabStrip {
+                            anchors { bottom: parent.bottom; left: parent.left; right: parent.right }
+                            groundAbove: 18
+                            groundCorner: 14
+                            tabs: host.tabs(parent.modelData)
+                            selection: host.page(parent.modelData)
+                            onChose: page => host.turn(parent.modelData, page)
+                        }
+                    }
+                }
+                Row {
+                    x: 18
+                    anchors.verticalCenter: parent.verticalCenter
+                    spacing: 9
+                    Symbol { anchors.verticalCenter: parent.verticalCenter; name: ToolbarPanels.symbol(host.shown); color: Qt.rgba(1, 1, 1, 0.6) }
+                    Words { text: ToolbarPanels.title(host.shown); font { pixelSize: 15; weight: Font.DemiBold } color: "white" }
+                }
+                Row {
+                    anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter }
+                    spacing: 10
+                    QuitButton { visible: host.shown === ToolbarPanel.Settings }
+                    PanelCloseButton { onClicked: host.window.panel = ToolbarPanel.None }
+                }
+            }
+            Rectangle {
+                id: line
+                anchors.top: header.bottom
+                width: parent.width
+                height: 1
+                color: Theme.primary(body.hasTabs ? 0 : 0.14)
+            }
+            Item {
+                anchors { top: line.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
+                Repeater {
+                    model: host.offered
+                    delegate: Resident {
+                        id: place
+                        required property int modelData
+                        property bool wasShown
+                        isShown: host.shown === modelData
+                        onIsShownChanged: wasShown = true
+                        Component.onCompleted: wasShown = isShown
+                        Loader {
+                            anchors.fill: parent
+                            active: place.wasShown
+                            sourceComponent: host.panels[place.modelData]
+                            readonly property bool isShown: place.isShown && host.chosen !== ToolbarPanel.None
+                            readonly property string page: host.page(place.modelData)
+                        }
+                    }
+                }
+            }
+        }
+    }
+}
