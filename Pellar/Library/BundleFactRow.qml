@@ -16,7 +16,7 @@ Press {
     Accessible.description: fact.note
     contentItem: Item {
         implicitHeight: Math.max(words.height, 18)
-        Symbol { width: 16; y: words.baselineOffset - baselineOffset; name: row.fact.symbol; size: 11; weight: Font.Medium; color: Theme.tertiary }
+        Symbol { width: 16; y: (words.height / words.lineCount - height) / 2; name: row.fact.symbol; size: 11; weight: Font.Medium; color: Theme.tertiary }
         Words {
             id: words
             x: 25

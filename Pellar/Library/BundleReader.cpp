@@ -44,6 +44,7 @@ void BundleReader::refresh()
         Reading reading{.bundle = KnowledgeLibrary::bundle(key)};
         if (!reading.bundle)
             return reading;
+        Task history([bundle = *reading.bundle] { return Knowledge::history(bundle, 12); }); // another program looks it up meanwhile
         reading.documents = Knowledge::summaries(*reading.bundle);
         if (reading.documents != known)
             reading.entries = BundleContents::entries(reading.documents);
@@ -57,7 +58,7 @@ void BundleReader::refresh()
             .projectName = name,
             .documents = int(reading.documents.size()),
             .drafts = int(std::ranges::count(reading.documents, QString("draft"), &KnowledgeDocument::status))};
-        reading.facts = BundlePages::facts(listed, assets, attachments, Knowledge::history(*reading.bundle, 12));
+        reading.facts = BundlePages::facts(listed, assets, attachments, history.get());
         reading.page = pageAt(shown, *reading.bundle);
         return reading;
     };

@@ -3,6 +3,7 @@
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Text.h"
 #include "Tools/CreationTools.h"
 #include "Tools/KnowledgeTools.h"
 
@@ -46,7 +47,7 @@ std::optional<PermissionRequest> RemoveKnowledgeTool::permissionRequest(const QS
         if (const std::optional<KnowledgeAsset> kept = Knowledge::asset(asset, bundle))
             preview = kept->description;
     } else if (const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle)) {
-        preview = document->title + '\n' + document->description;
+        preview = document->title + Text::following("\n", document->description);
     }
     const QString subject = "remove " + bundle.key() + ' ' + name;
     return PermissionRequest{.tool = "Knowledge",
