@@ -130,9 +130,19 @@ BlueprintCatalog Blueprints::discover(const Folders &folders)
     return catalog;
 }
 
+// Without reading the others: a blueprint has the name of its folder.
 std::optional<Blueprint> Blueprints::named(const QString &name)
 {
-    const QList<Blueprint> blueprints = discover().blueprints;
-    const auto found = std::ranges::find(blueprints, name.toLower(), &Blueprint::name);
-    return found == blueprints.end() ? std::nullopt : std::optional(*found);
+    const QString handle = name.toLower();
+    if (!Agents::isValid(handle))
+        return {};
+    for (const auto &[source, place] : folders()) {
+        try {
+            if (const QString folder = place + '/' + handle; QFileInfo::exists(folder + "/BLUEPRINT.md"))
+                return read(folder, source);
+        } catch (const Failure &) {
+            // One that can't be used hides no other.
+        }
+    }
+    return {};
 }
