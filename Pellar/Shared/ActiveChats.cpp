@@ -3,6 +3,7 @@
 #include "Providers/Providers.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/SessionStore.h"
+#include "Sessions/TeamChats.h"
 
 static QString partnerIn(const SessionInfo &session, const QList<Agent> &agents)
 {
@@ -31,6 +32,14 @@ QList<ActiveChat> ActiveChats::gather(const QDateTime &now, std::chrono::seconds
         for (const SessionInfo &chat : SessionStore(MainChats::folder(agent)).list(since)) // a long chat that rests isn't even opened
             if (chat.id == MainChats::id)
                 add({.kind = Kind::AgentMain, .whose = agent.handle}, agent.handle, "Main Chat", agent.name, chat.updated);
+    for (const Team &team : Teams::discover().teams) {
+        const QString with = "the " + team.name + " team";
+        if (const std::optional<TeamChatInfo> main = TeamChats::mainInfo(team); main && main->updated >= since)
+            add({.kind = Kind::TeamMain, .whose = team.handle}, {}, "Main Chat", with, main->updated);
+        for (const TeamChatInfo &chat : TeamChats::list(team))
+            if (chat.updated >= since)
+                add({.kind = Kind::TeamChat, .whose = team.handle, .chat = chat.id}, {}, chat.title, with, chat.updated);
+    }
     std::ranges::stable_sort(chats, std::greater{}, &ActiveChat::updated);
     return chats;
 }

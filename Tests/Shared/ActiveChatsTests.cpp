@@ -1,4 +1,5 @@
 #include "Sessions/Sessions.h"
+#include "Sessions/TeamChats.h"
 #include "Shared/ActiveChats.h"
 
 using ActiveChatsTest = Sessions;
@@ -23,10 +24,19 @@ TEST_F(ActiveChatsTest, AreThoseOfTheLastHour)
     save(store, "old", "ada", 61);
     save(SessionStore(within([&] { return MainChats::folder(ada); })), MainChats::id, "ada", 40);
 
+    const Team design = within([] { return Teams::create({.name = "Design", .handle = "design"}, Teams::folder()); });
+    const auto speak = [&](const QString &id, const QString &title, int minutes) {
+        TeamChats::keep({.title = title, .updated = now.addSecs(-60 * minutes), .count = 1}, TeamChats::folder(id, design));
+    };
+    speak(TeamChats::mainID, "", 30);
+    speak("logo", "The logo", 40);
+    speak("old", "Old", 70);
+
     QStringList shown;
     for (const ActiveChat &chat : within([&] { return ActiveChats::gather(now, std::chrono::hours(1)); }))
         shown.append(chat.id + ' ' + chat.title + " with " + chat.with);
     EXPECT_EQ(shown,
-        (QStringList{"session/three three with @gone", "main/ada Main Chat with Ada", "session/two two with " + Local::placeholder().name,
+        (QStringList{"team/design Main Chat with the Design team", "session/three three with @gone", "main/ada Main Chat with Ada",
+            "team/design/logo The logo with the Design team", "session/two two with " + Local::placeholder().name,
             "session/one one with Ada"}));
 }

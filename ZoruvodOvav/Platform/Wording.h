@@ -8,4 +8,5 @@
 #define KEY_KEEPER "keyring"
 #define SHELL_NAME "bash"
 #define MENU_BAR "system tray"
+#define SHARE_WAYS "Mail"
 #define COMMAND_KEY "Ctrl+"

@@ -1,6 +1,7 @@
 #include "Web/OffscreenPage.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Web/EnginePage.h"
 
@@ -34,6 +35,16 @@ void OffscreenPage::prepareEngine()
     const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
     if (!flags.contains(features))
         qputenv("QTWEBENGINE_CHROMIUM_FLAGS", (flags + ' ' + features).trimmed());
+}
+
+OffscreenPage::Fence OffscreenPage::within(const QString &folder, const QString &file)
+{
+    return [folder = Files::resolved(folder) + '/', file = Files::resolved(file)](const QUrl &url) {
+        if (!url.isLocalFile())
+            return url.scheme() == "data" || url.scheme() == "blob";
+        const QString path = Files::resolved(url.toLocalFile());
+        return path == file || path.startsWith(folder);
+    };
 }
 
 OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScripts ? World::Page : World::Own), size_(settings.size)

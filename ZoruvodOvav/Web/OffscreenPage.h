@@ -12,10 +12,14 @@ class EnginePage;
 // work that waits, never there. Every wait ends with `Cancelled` when the work is stopped.
 class OffscreenPage {
 public:
+    using Fence = std::function<bool(const QUrl &)>;
+    // For a local file that shows others of a folder, and gets nothing else.
+    static Fence within(const QString &folder, const QString &file);
+
     struct Settings {
         QSize size{};
         // Whether the page, its frames, scripts and workers may ask for an address. Asked on the main thread.
-        std::function<bool(const QUrl &)> mayLoad{};
+        Fence mayLoad{};
         // Whether the page, or a frame in it, may go there.
         std::function<bool(const QUrl &, bool isFrame)> mayOpen{};
         bool runsScripts = true; // the page's own

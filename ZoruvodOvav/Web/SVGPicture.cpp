@@ -68,12 +68,10 @@ QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, 
     const QRect shown(pixels(region.x() * whole.width()), pixels(region.y() * whole.height()),
         std::max(1, pixels(region.width() * whole.width())), std::max(1, pixels(region.height() * whole.height())));
 
-    const QString drawing = Files::resolved(file), folder = Files::resolved(readingFrom) + '/';
-    const auto mayRead = [drawing, folder, mayShow](const QUrl &url) {
-        if (!url.isLocalFile())
-            return url.scheme() == "data";
+    const QString drawing = Files::resolved(file);
+    const auto mayRead = [fence = OffscreenPage::within(readingFrom, file), drawing, mayShow](const QUrl &url) {
         const QString path = Files::resolved(url.toLocalFile());
-        return path == drawing || (path.startsWith(folder) && (!mayShow || mayShow(path)));
+        return fence(url) && (!mayShow || !url.isLocalFile() || path == drawing || mayShow(path));
     };
     OffscreenPage page(
         {.size = whole, .mayLoad = mayRead, .mayOpen = [mayRead](const QUrl &url, bool) { return mayRead(url); }, .runsScripts = false});
