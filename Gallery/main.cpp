@@ -3,10 +3,12 @@
 #include "Home.h"
 #include "Library/SampleBundle.h"
 #include "LocalServer.h"
+#include "Made/SampleMade.h"
 #include "Platform/Preferences.h"
 #include "Themes/Fonts.h"
 #include "Themes/Surroundings.h"
 #include "Themes/ThemeChoice.h"
+#include "Web/OffscreenPage.h"
 
 #include <QApplication>
 #include <QQmlContext>
@@ -27,6 +29,7 @@ int main(int count, char **words)
         qFatal("gallery FOLDER [PAGE]");
     const Home home;
     qputenv("PELLAR_NO_KEYS", "1"); // on the disk
+    OffscreenPage::prepareEngine();
     QApplication application(count, words);
     const LocalServer vendor([](const auto &, auto &client) { client.reply(200, models); });
     Preferences::shared().set("address.anthropic", vendor.origin());
@@ -47,11 +50,15 @@ int main(int count, char **words)
     engine.rootContext()->setContextProperty("bundle",
         QVariantMap{
             {"front", QVariant::fromValue(&front)}, {"document", QVariant::fromValue(&document)}, {"found", QVariant::fromValue(&found)}});
+    const SampleMade made;
+    engine.rootContext()->setContextProperty("things", made.properties());
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));
         window.show();
         QTest::qWait(700);
+        if (page.baseName() == "Made")
+            QTest::qWait(8000); // pictures of films and pages take their time
         for (const Theme &theme : Theme::all()) {
             ThemeChoice::shared().setName(theme.name);
             QTest::qWait(700); // until the background is painted and nothing moves any more

@@ -175,6 +175,7 @@ void Artifacts::refresh()
         [this](std::future<QList<Artifact>> found) {
             set_items(found.get());
             set_isRead(true);
+            set_readings(readings() + 1);
         });
 }
 

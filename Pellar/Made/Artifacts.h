@@ -15,6 +15,7 @@ class Artifacts : public QObject {
     QML_UNCREATABLE("made for a workspace")
     OBSERVED(QList<Artifact>, items)
     OBSERVED(bool, isRead) // tells a list that isn't known yet from an empty one
+    OBSERVED(int, readings) // how many there were: what a thing looks like is then asked again
 
 public:
     explicit Artifacts(const Workspace &workspace) : workspace_(workspace) { }

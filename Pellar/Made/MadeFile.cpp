@@ -1,6 +1,7 @@
 #include "Made/MadeFile.h"
 
 #include "Formats/PathPattern.h"
+#include "Kit/Links.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -28,6 +29,11 @@ MadeFileKind::Value MadeFileKind::of(const QString &path)
 QString MadeFile::versionWords() const
 {
     return version ? QString("Version %1 of %2").arg(version).arg(versions) : QString();
+}
+
+void MadeFile::show() const
+{
+    Links::show(QFileInfo::exists(path) ? path : content());
 }
 
 static QString placeOf(const QString &path, const QString &folder)
@@ -150,6 +156,16 @@ MadeFiles::ByEntry MadeFiles::shown(const QList<ChatEntry> &entries, const QStri
             if (isShown(made))
                 shown[entry].append(made);
     return shown;
+}
+
+QMap<int, MadeFile> MadeFiles::named(const QList<ChatEntry> &entries)
+{
+    QMap<int, MadeFile> found;
+    for (const ChatEntry &step : entries)
+        if (step.kind == EntryKind::Tool && step.succeeded == true && !FileMakers::makesMedia(step.text))
+            if (const std::optional<MadeFile> file = named(step.summary.value_or("")))
+                found[step.id] = *file;
+    return found;
 }
 
 QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QString &folder)

@@ -30,6 +30,8 @@ public:
     QString name() const { return path.section('/', -1); }
     // The file to look at, to play and to copy.
     QString content() const { return copy.isEmpty() ? path : copy; }
+    // In its folder; the copy when the file is gone.
+    Q_INVOKABLE void show() const;
     // "Version 2 of 3", or empty
     QString versionWords() const;
     bool operator==(const MadeFile &) const = default;
@@ -61,6 +63,9 @@ using ByEntry = QMap<int, QList<MadeByStep>>;
 ByEntry byEntry(const QList<ChatEntry> &entries, const QString &folder);
 // The same without what isn't worth showing by itself.
 ByEntry shown(const QList<ChatEntry> &entries, const QString &folder);
+
+// What the other steps only name: a picture, a film or a sound each.
+QMap<int, MadeFile> named(const QList<ChatEntry> &entries);
 
 // Each file once, as it was made last, the newest first.
 QList<MadeByStep> latest(const QList<ChatEntry> &entries, const QString &folder);

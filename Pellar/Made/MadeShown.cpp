@@ -12,6 +12,12 @@ Artifacts *MadeShown::artifacts()
     return artifacts_.get();
 }
 
+void MadeShown::refresh()
+{
+    if (artifacts_)
+        artifacts_->refresh();
+}
+
 void MadeShown::open(const Artifact &artifact)
 {
     set_artifact(artifact);

@@ -8,13 +8,18 @@ class MadeShown : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made for a chat")
     Q_PROPERTY(Artifacts *artifacts READ artifacts CONSTANT) // of the chat's workspace
+    Q_PROPERTY(bool hasPage MEMBER hasPage_ NOTIFY hasPageChanged) // the chat's view can show one
     OPTIONAL_OBSERVED(Artifact, artifact) // undefined while the chat itself is shown
     OPTIONAL_OBSERVED(Artifact, last) // stays when the page is closed
 
 public:
     explicit MadeShown(const Workspace &workspace, QObject *parent = nullptr) : QObject(parent), workspace_(workspace) { }
 
+    Q_SIGNAL void hasPageChanged();
+
     Artifacts *artifacts();
+    // The chat went on with something that is made. Nothing is read before somebody wants to see it.
+    void refresh();
 
     Q_INVOKABLE void open(const Artifact &artifact);
     Q_INVOKABLE void show(const MadeFile &file, const QString &tool);
@@ -22,5 +27,6 @@ public:
 
 private:
     const Workspace workspace_;
+    bool hasPage_ = false;
     std::shared_ptr<Artifacts> artifacts_; // looked for when they are first needed
 };

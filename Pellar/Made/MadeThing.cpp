@@ -12,7 +12,8 @@ std::optional<MadeThing> MadeThing::piece(const Artifact &creation)
         .file = {.path = creation.file, .kind = MadeFileKind::of(creation.file)},
         .title = creation.title,
         .caption = creation.kindTitle() + " · Finished",
-        .creation = creation};
+        .artifact = creation,
+        .isPiece = true};
 }
 
 static const Artifact *creationNamed(const QString &handle, const QList<Artifact> &known)
@@ -35,29 +36,17 @@ QList<MadeThing> MadeThing::of(const ChatMade &made, const QList<Artifact> &know
                 .file = item.file,
                 .tool = item.tool,
                 .title = item.file.name(),
-                .caption = MadeFiles::caption(item.tool, item.summary, item.file) + Text::following(" · ", item.file.versionWords())});
+                .caption = MadeFiles::caption(item.tool, item.summary, item.file) + Text::following(" · ", item.file.versionWords()),
+                .artifact = Artifact::of(item.file, item.tool, known)});
     return things;
 }
 
 std::optional<MadeThing> MadeThing::leading(const QList<MadeThing> &things)
 {
     for (const MadeThing &thing : things)
-        if (thing.creation)
+        if (thing.isPiece)
             return thing;
     return things.isEmpty() ? std::nullopt : std::optional(things.last());
-}
-
-Artifact MadeThing::artifact(const QList<Artifact> &known) const
-{
-    if (!creation)
-        return Artifact::of(file, tool, known);
-    const auto found = std::ranges::find(known, creation->id, &Artifact::id);
-    return found == known.end() ? *creation : *found;
-}
-
-QString MadeThing::dragged(const QList<Artifact> &known) const
-{
-    return creation ? artifact(known).dragged() : file.content();
 }
 
 // Whether a file is shown as part of the creation whose folder it lies in.
@@ -80,9 +69,9 @@ QList<MadeListing> MadeListing::listed(
     };
     QMap<QString, QList<MadeThing>> ofCreation; // by the artifact's ID
     const auto thingsOf = [&](const Artifact &creation) -> const QList<MadeThing> & {
-        const auto known = ofCreation.constFind(creation.id);
-        if (known != ofCreation.cend())
-            return *known;
+        const auto found = ofCreation.constFind(creation.id);
+        if (found != ofCreation.cend())
+            return *found;
         QList<MadeThing> things;
         if (const std::optional<MadeThing> piece = MadeThing::piece(creation))
             things.append(*piece);
@@ -92,7 +81,8 @@ QList<MadeListing> MadeListing::listed(
                     .file = each->file,
                     .tool = each->tool,
                     .title = each->file.name(),
-                    .caption = MadeFiles::caption(each->tool, {}, each->file)});
+                    .caption = MadeFiles::caption(each->tool, {}, each->file),
+                    .artifact = Artifact::of(each->file, each->tool, known)});
         return *ofCreation.insert(creation.id, things);
     };
     const auto listingOf = [&](const Artifact &creation) {

@@ -12,6 +12,7 @@ public:
         QString summary; // what the tool said
         bool operator==(const Item &) const = default;
     };
+    FIELD(int, id) // of the step that made the first
     QList<Item> items{};
     FIELD(QStringList, creations) // by their handles
 public:
@@ -26,7 +27,9 @@ struct MadeThing {
     FIELD(QString, tool) // empty for a piece of a creation
     FIELD(QString, title)
     FIELD(QString, caption)
-    OPTIONAL_FIELD(Artifact, creation) // whose piece it is
+    FIELD(Artifact, artifact) // what stands for it on its page
+    FIELD(bool, isPiece) // of the creation that `artifact` is
+    Q_PROPERTY(QString dragged READ dragged)
 public:
     // Nothing while the creation is still being made.
     static std::optional<MadeThing> piece(const Artifact &creation);
@@ -35,9 +38,8 @@ public:
     // The one that is shown first.
     static std::optional<MadeThing> leading(const QList<MadeThing> &things);
 
-    Artifact artifact(const QList<Artifact> &known) const;
     // The file or folder that is dragged out, or empty.
-    QString dragged(const QList<Artifact> &known) const;
+    QString dragged() const { return isPiece ? artifact.dragged() : file.content(); }
     bool operator==(const MadeThing &) const = default;
 };
 

@@ -58,5 +58,6 @@ void Quitting::reset()
     // What can't be deleted of these hurts nobody.
     for (const auto place : {QStandardPaths::AppDataLocation, QStandardPaths::CacheLocation})
         QDir(QStandardPaths::writableLocation(place) + "/QtWebEngine").removeRecursively(); // cookies and what else pages have kept
-    QDir(ThisProgram::cacheFolder() + "/PageShots").removeRecursively();
+    for (const char *pictures : {"/PageShots", "/Previews"})
+        QDir(ThisProgram::cacheFolder() + pictures).removeRecursively();
 }

@@ -1,0 +1,166 @@
+#include "Made/MadeFileActions.h"
+
+#include "Kit/FileDrags.h"
+#include "Kit/Links.h"
+#include "Made/Previews/PageShots.h"
+#include "Platform/Descriptor.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/ThisProgram.h"
+#include "Platform/Wording.h"
+
+#include <QClipboard>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusUnixFileDescriptor>
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QImageReader>
+#include <QMimeData>
+#include <QProcess>
+#include <QQuickWindow>
+#include <fcntl.h>
+
+using namespace std::chrono_literals;
+
+QString MadeAction::help(Value action, MadeFileKind::Value kind)
+{
+    static const char *const names[]{"the picture", "the video", "the sound", "the file"};
+    static const char *const texts[]{"Shows more about %1, and comes back to this place in the chat", "Saves a copy of %1 where you choose",
+        "Copies %1, to paste somewhere else", "Sends %1 with " SHARE_WAYS " and the like", "Looks at %1 large", "Shows where %1 is kept"};
+    return QString(texts[action]).arg(names[kind]);
+}
+
+MadeFileActions::MadeFileActions(QObject *parent) : QObject(parent)
+{
+    moment_.setSingleShot(true);
+    moment_.setInterval(1500ms);
+    connect(&moment_, &QTimer::timeout, this, [this] { set_isCopied(false); });
+}
+
+// The file under its own name. A copy that another program has changed since stays with that program, and there is a new one.
+static QString lent(const QString &content, const QString &name)
+{
+    const QFileInfo original(content);
+    if (name.isEmpty() || original.fileName() == name)
+        return content;
+    const QString folder =
+        ThisProgram::privateFolder() + "/Versions/" + PageShots::name(content, original.lastModified()).section('.', 0, 0);
+    for (int number = 1;; ++number) {
+        const QString place = folder + '/' + QString::number(number), file = place + '/' + name;
+        const QFileInfo there(file);
+        if (there.exists() && there.size() == original.size() && there.lastModified() == original.lastModified())
+            return file;
+        if (there.exists())
+            continue;
+        Files::makeFolder(place);
+        MadeFiles::save(content, file);
+        QFile copy(file);
+        if (copy.open(QIODevice::ReadWrite))
+            copy.setFileTime(original.lastModified(), QFileDevice::FileModificationTime);
+        return file;
+    }
+}
+
+void MadeFileActions::lend(const std::function<void(const QString &file)> &then)
+{
+    errands_.start([content = content_, name = name_] { return lent(content, name); },
+        [this, then](std::future<QString> file) {
+            try {
+                then(file.get());
+            } catch (const Failure &failure) {
+                set_trouble(failure.message());
+            }
+        });
+}
+
+void MadeFileActions::copy()
+{
+    set_trouble({});
+    set_isCopied(true);
+    moment_.start();
+    lend([this](const QString &file) {
+        const auto read = [file] { return MadeFileKind::of(file) == MadeFileKind::Picture ? QImageReader(file).read() : QImage(); };
+        errands_.start(read, [file](std::future<QImage> picture) {
+            auto *data = new QMimeData;
+            const QUrl address = QUrl::fromLocalFile(file);
+            if (const QImage image = picture.get(); !image.isNull())
+                data->setImageData(image);
+            data->setUrls({address});
+            data->setData("x-special/gnome-copied-files", "copy\n" + address.toEncoded()); // file browsers paste nothing without it
+            QGuiApplication::clipboard()->setMimeData(data);
+        });
+    });
+}
+
+void MadeFileActions::saveAs(QQuickItem *view)
+{
+    static QString folder = QDir::homePath(); // where something was saved last
+    set_trouble({});
+    auto *dialog = new QFileDialog(nullptr, "Save As", folder);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDefaultSuffix(QFileInfo(name_).suffix());
+    dialog->selectFile(name_);
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString &file) {
+        folder = QFileInfo(file).path();
+        save(file);
+    });
+    connect(this, &QObject::destroyed, dialog, &QWidget::close);
+    dialog->winId(); // makes its window
+    dialog->windowHandle()->setTransientParent(view->window());
+    dialog->open();
+}
+
+void MadeFileActions::save(const QString &destination)
+{
+    set_trouble({});
+    errands_.start([content = content_, destination] { MadeFiles::save(content, destination); },
+        [this](std::future<void> saved) {
+            try {
+                saved.get();
+            } catch (const Failure &failure) {
+                set_trouble("It couldn't be saved there. " + failure.message());
+            }
+        });
+}
+
+void MadeFileActions::open()
+{
+    lend(Links::openFile);
+}
+
+void MadeFileActions::openWith()
+{
+    lend([](const QString &file) {
+        const Descriptor content(::open(QFile::encodeName(file).constData(), O_RDONLY | O_CLOEXEC));
+        if (content.number < 0)
+            return;
+        QDBusMessage message = QDBusMessage::createMethodCall(
+            "org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop", "org.freedesktop.portal.OpenURI", "OpenFile");
+        message << QString() << QVariant::fromValue(QDBusUnixFileDescriptor(content.number)) << QVariantMap{{"ask", true}};
+        auto *watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message));
+        connect(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, file] {
+            if (watcher->isError()) // a desktop that can't ask
+                Links::openFile(file);
+            watcher->deleteLater();
+        });
+    });
+}
+
+void MadeFileActions::mail()
+{
+    lend([this](const QString &file) {
+        if (!QProcess::startDetached("xdg-email", {"--attach", file}))
+            set_trouble("There's no mail program to send it with.");
+    });
+}
+
+void MadeFileActions::drag(QQuickItem *view)
+{
+    lend([view = QPointer(view)](const QString &file) {
+        if (view && QGuiApplication::mouseButtons() & Qt::LeftButton)
+            FileDrags().begin(file, view);
+    });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Made/Artifacts.h"
+#include "Made/MadeThing.h"
+
+// What one turn of a chat made, for its card, which shows one of them large.
+class MadeThings : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(ChatMade made MEMBER made_ NOTIFY changed)
+    Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed) // of the chat's workspace
+    Q_PROPERTY(QString chosen MEMBER chosen_ NOTIFY changed) // the ID of the one that the user picked
+    Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of MadeThing
+    OBSERVED(int, count)
+    OBSERVED(int, place) // of the one that is shown, from 1
+    OPTIONAL_OBSERVED(MadeThing, shown)
+
+public:
+    explicit MadeThings(QObject *parent = nullptr);
+
+    Artifacts *artifacts() const { return artifacts_; }
+    void setArtifacts(Artifacts *artifacts);
+    Rows<MadeThing, &MadeThing::id> *rows() { return &rows_; }
+
+    Q_SIGNAL void changed();
+
+private:
+    void update();
+
+    ChatMade made_;
+    QString chosen_;
+    QPointer<Artifacts> artifacts_;
+    Rows<MadeThing, &MadeThing::id> rows_;
+};

@@ -1,0 +1,44 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Made
+import Pellar.Themes
+
+// A made picture, film or sound where a chat speaks of it. A document shows nothing here.
+Item {
+    id: view
+
+    required property var file // a MadeFile
+    property string tool // that made it
+    property MadeShown shown: null // the chat's place for the page of a made thing
+    property real most: 380 // the greatest height of a picture or film
+    property bool isCentered
+
+    function look() {
+        if (shown?.hasPage && !Previews.canShow(file.content))
+            shown.show(file, tool)
+        else
+            Previews.show(file.content, file.name)
+    }
+
+    implicitHeight: shownFile.height
+
+    MadeFileActions { id: hand; content: view.file.content; name: view.file.name }
+    Loader {
+        id: shownFile
+        width: parent.width
+        sourceComponent: [picture, film, sound, null][view.file.kind]
+    }
+    TapHandler { acceptedButtons: Qt.RightButton; onTapped: menu.popup() }
+    PopMenu {
+        id: menu
+        PopMenuItem { text: "Open"; onTriggered: hand.open() }
+        PopMenuItem { text: "Show in " + Wording.fileBrowser; onTriggered: view.file.show() }
+    }
+
+    Component {
+        id: picture
+        MadePicture { file: view.file; actions: hand; most: view.most; isCentered: view.isCentered; onClicked: view.look() }
+    }
+    Component { id: film; MadeVideo { file: view.file.content; name: view.file.name; most: view.most; isCentered: view.isCentered } }
+    Component { id: sound; MadeSound { file: view.file.content; name: view.file.name; actions: hand } }
+}

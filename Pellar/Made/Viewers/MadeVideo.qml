@@ -1,0 +1,45 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Made
+import Pellar.Themes
+
+// A made film with what it takes to play it.
+Item {
+    id: view
+
+    required property string file
+    required property string name
+    property real most: 380 // its greatest height
+    property bool isCentered
+
+    implicitHeight: Math.min(most, width * 9 / 16)
+
+    Rectangle {
+        id: screen
+        x: view.isCentered ? Math.round((parent.width - width) / 2) : 0
+        width: Math.min(parent.width, parent.height * 16 / 9)
+        height: parent.height
+        radius: 8
+        color: "black"
+        Accessible.role: Accessible.Grouping
+        Accessible.name: "Video: " + view.name
+
+        Player { id: player; anchors.fill: parent; file: view.file; onVisibleChanged: if (visible) prepare(); Component.onCompleted: if (visible) prepare() }
+        TapHandler { onTapped: player.toggle() }
+        Words {
+            anchors.centerIn: parent
+            width: parent.width - 40
+            horizontalAlignment: Text.AlignHCenter
+            wrapMode: Text.Wrap
+            text: player.trouble
+            color: "white"
+        }
+        PlayerControls {
+            anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 8 }
+            player: player
+            opacity: !player.isPlaying || hover.hovered || isFocused ? 1 : 0
+            Behavior on opacity { Fade { response: Motion.small } }
+        }
+        HoverHandler { id: hover }
+    }
+}

@@ -1,0 +1,112 @@
+#include "Made/Viewers/Player.h"
+
+#include <QAudioOutput>
+#include <QMediaPlayer>
+#include <QQuickWindow>
+#include <QSGImageNode>
+#include <QUrl>
+#include <QVideoFrame>
+#include <QVideoSink>
+
+Player::Player(QQuickItem *parent) : QQuickItem(parent)
+{
+    setFlag(ItemHasContents);
+    connect(this, &Player::fileChanged, this, &Player::close);
+}
+
+Player::~Player() = default;
+
+void Player::close()
+{
+    player_.reset();
+    frame_ = {};
+    set_isPlaying(false);
+    set_position(0);
+    set_length(0);
+    set_trouble({});
+    update();
+}
+
+void Player::prepare()
+{
+    if (player_)
+        return;
+    sound_ = std::make_unique<QAudioOutput>();
+    screen_ = std::make_unique<QVideoSink>();
+    player_ = std::make_unique<QMediaPlayer>();
+    sound_->setMuted(isMuted());
+    player_->setAudioOutput(sound_.get());
+    player_->setVideoSink(screen_.get());
+    connect(screen_.get(), &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame &frame) {
+        const QImage image = frame.toImage(); // the toolkit's own screen draws nothing without a graphics card
+        if (image.isNull())
+            return;
+        frame_ = image;
+        isNew_ = true;
+        update();
+    });
+    connect(player_.get(), &QMediaPlayer::positionChanged, this, [this](qint64 at) { set_position(at / 1000.0); });
+    connect(player_.get(), &QMediaPlayer::durationChanged, this, [this](qint64 length) { set_length(length / 1000.0); });
+    connect(player_.get(), &QMediaPlayer::playbackStateChanged, this,
+        [this](QMediaPlayer::PlaybackState state) { set_isPlaying(state == QMediaPlayer::PlayingState); });
+    connect(player_.get(), &QMediaPlayer::errorOccurred, this,
+        [this](QMediaPlayer::Error, const QString &reason) { set_trouble(reason.isEmpty() ? "It couldn't be played." : reason); });
+    player_->setSource(QUrl::fromLocalFile(file_));
+    player_->pause();
+}
+
+void Player::toggle()
+{
+    prepare();
+    isPlaying() ? player_->pause() : player_->play();
+}
+
+void Player::pause()
+{
+    if (isPlaying())
+        player_->pause();
+}
+
+void Player::seek(double seconds)
+{
+    prepare();
+    player_->setPosition(qint64(seconds * 1000));
+}
+
+void Player::mute(bool isMuted)
+{
+    set_isMuted(isMuted);
+    if (sound_)
+        sound_->setMuted(isMuted);
+}
+
+void Player::itemChange(ItemChange change, const ItemChangeData &data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change == ItemVisibleHasChanged && !data.boolValue)
+        pause();
+    if (change == ItemSceneChange && data.window)
+        connect(data.window, &QWindow::visibleChanged, this, &Player::pause); // a closed window is only hidden
+}
+
+QSGNode *Player::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
+{
+    auto *node = static_cast<QSGImageNode *>(old);
+    if (frame_.isNull() || width() <= 0 || height() <= 0) {
+        delete node;
+        isNew_ = true;
+        return nullptr;
+    }
+    if (!node) {
+        node = window()->createImageNode();
+        node->setOwnsTexture(true);
+        node->setFiltering(QSGTexture::Linear);
+        isNew_ = true;
+    }
+    if (std::exchange(isNew_, false))
+        node->setTexture(window()->createTextureFromImage(frame_, QQuickWindow::TextureIsOpaque));
+    QRectF place({}, QSizeF(frame_.size()).scaled(size(), Qt::KeepAspectRatio));
+    place.moveCenter(boundingRect().center());
+    node->setRect(place);
+    return node;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/Observed.h"
+
+#include <QImage>
+#include <QQuickItem>
+
+class QAudioOutput;
+class QMediaPlayer;
+class QVideoSink;
+
+// Plays a film or a sound. A film is drawn into the item, whole. What it takes to play is made when it is first needed.
+class Player : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(QString file MEMBER file_ NOTIFY fileChanged)
+    OBSERVED(bool, isPlaying)
+    OBSERVED(double, position) // seconds
+    OBSERVED(double, length)
+    OBSERVED(bool, isMuted)
+    OBSERVED(QString, trouble) // why it can't be played
+
+public:
+    explicit Player(QQuickItem *parent = nullptr);
+    ~Player() override;
+    Q_SIGNAL void fileChanged();
+
+    Q_INVOKABLE void prepare(); // shows the first picture
+    Q_INVOKABLE void toggle();
+    Q_INVOKABLE void pause();
+    Q_INVOKABLE void seek(double seconds);
+    Q_INVOKABLE void mute(bool isMuted);
+
+protected:
+    QSGNode *updatePaintNode(QSGNode *node, UpdatePaintNodeData *) override;
+    void itemChange(ItemChange change, const ItemChangeData &data) override;
+
+private:
+    void close();
+
+    QString file_;
+    std::unique_ptr<QAudioOutput> sound_;
+    std::unique_ptr<QVideoSink> screen_;
+    std::unique_ptr<QMediaPlayer> player_;
+    QImage frame_;
+    bool isNew_ = false;
+};

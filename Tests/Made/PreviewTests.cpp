@@ -1,0 +1,58 @@
+#include "LocalServer.h"
+#include "Made/Previews/FilePicture.h"
+#include "Made/Previews/PageShots.h"
+#include "Made/SampleMade.h"
+#include "Wait.h"
+
+#include <gtest/gtest.h>
+
+static FilePicture picture(const QString &file, int edge = 200)
+{
+    return awaited([=] { return FilePicture::of(file, edge); });
+}
+
+TEST(FilePicture, IsThereForWhatCanBeLookedAt)
+{
+    const SampleMade made;
+    const std::tuple<const char *, QSizeF, QSize> cases[]{
+        {"waves.png", {900, 600}, {300, 200}},
+        {"tower.jpg", {500, 900}, {200, 360}},
+        {"waves.mp4", {}, {356, 200}},
+        {"letter.md", {480, 620}, {200, 258}},
+        {"horn.mp3", {}, {0, 0}},
+        {"broken.png", {}, {0, 0}},
+        {"missing.png", {}, {0, 0}},
+    };
+    for (const auto &[name, natural, size] : cases) {
+        const FilePicture found = picture(made.file(name));
+        EXPECT_EQ(found.image.size(), size) << name;
+        if (!natural.isEmpty())
+            EXPECT_EQ(found.size, natural) << name;
+    }
+}
+
+TEST(FilePicture, OfAPageIsTakenAnewWhenSomethingBesideItChanges)
+{
+    const LocalServer server([](const auto &, auto &client) { client.reply(200, "x"); });
+    const QTemporaryDir folder;
+    const auto write = [&](const QString &name, const QByteArray &text, int second) {
+        Files::write(folder.filePath(name), text);
+        QFile file(folder.filePath(name));
+        (void)file.open(QIODevice::ReadWrite);
+        file.setFileTime(QDateTime::fromSecsSinceEpoch(1'700'000'000 + second), QFileDevice::FileModificationTime);
+    };
+    write("index.html",
+        "<link rel=stylesheet href=page.css><body><img src='" + server.origin().toUtf8() + "/x.png'><script>fetch('" +
+            server.origin().toUtf8() + "/secret'); fetch('file:///etc/passwd').then(() => document.body.remove())</script>",
+        1);
+    write("page.css", "body { background: #ff0000 }", 1);
+    const QString page = folder.filePath("index.html"), first = PageShots::name(page);
+    EXPECT_EQ(first, PageShots::name(page, QDateTime::fromSecsSinceEpoch(1'700'000'001)));
+    EXPECT_EQ(picture(page).image.pixelColor(150, 150), QColor("#ff0000"));
+    write("page.css", "body { background: #0000ff }", 0);
+    EXPECT_EQ(PageShots::name(page), first); // nothing is newer
+    write("page.css", "body { background: #0000ff }", 2);
+    EXPECT_NE(PageShots::name(page), first);
+    EXPECT_EQ(picture(page).image.pixelColor(150, 150), QColor("#0000ff"));
+    EXPECT_TRUE(server.requests().isEmpty());
+}
