@@ -83,6 +83,7 @@ FocusScope {
                 enabled: !screen.isWriting
                 visible: opacity > 0 // a screen reader goes by this
                 lines: screen.chat.lines
+                shownMade: screen.chat.made
                 isBusy: screen.chat.isBusy
                 partner: screen.chat.partner
                 greeting: screen.chat.greeting

@@ -121,6 +121,11 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
                                      : Drafts::shared().of(place().chatID(), workspace_);
     connect(&approvals_, &Approvals::pendingChanged, this, &Conversation::update);
     connect(&transcript_, &ChatTranscript::changed, this, [this] { set_workingNote(noteOfWork()); });
+    connect(&transcript_, &ChatTranscript::madeChanged, &made_, &MadeShown::refresh);
+    connect(this, &Conversation::isBusyChanged, &made_, [this] {
+        if (!isBusy())
+            made_.refresh();
+    });
     const auto *main = as<AgentsMainChat>();
     if (model_)
         standIn_ = health_.standIn(*model_);
@@ -251,6 +256,7 @@ void Conversation::open(bool needsKey, const std::function<void()> &then)
         [this, then, renewals = renewals_](const Opened &opened) {
             const std::shared_ptr<LiveSession> live =
                 live_ ? LiveSession::show(opened.session, live_->items()) : LiveSession::show(opened.session);
+            transcript_.setFolder(live->session()->folder);
             transcript_.follow(live->items());
             if (live_)
                 live_->disconnect(this);
@@ -398,6 +404,7 @@ void Conversation::refresh()
 {
     if (live_)
         live_->refresh();
+    transcript_.lookAtFiles();
 }
 
 QList<Skill> Conversation::skills() const

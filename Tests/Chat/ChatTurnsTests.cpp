@@ -65,3 +65,32 @@ TEST(ChatTurns, FoldWhatAnAgentDidIntoOneActivity)
     for (const auto &[entries, isRunning, expected] : cases)
         EXPECT_EQ(lines(entries, isRunning), expected) << qPrintable(entries);
 }
+
+TEST(ChatTurns, ShowWhatWasMadeBelowTheActivity)
+{
+    const auto step = [](int id, const QString &tool, const QString &input) {
+        return ChatEntry{
+            .id = id, .kind = EntryKind::Tool, .text = tool, .input = input, .summary = "Started sea: stage 1 of 2", .succeeded = true};
+    };
+    const auto made = [](const QString &path, const QString &tool) {
+        return QList{MadeByStep{.file = {.path = path, .kind = MadeFileKind::of(path)}, .tool = tool}};
+    };
+    QList<ChatEntry> turn{{.id = 1, .kind = EntryKind::Prompt}, step(2, "Write", ""), step(3, "Image", ""), step(4, "Write", ""),
+        step(5, "Image", ""), {.id = 6, .kind = EntryKind::Reply}};
+    const ChatTurns::Files files{
+        .made = {{2, made("/a.png", "Write")}, {3, made("/b.png", "Image")}, {4, made("/c.md", "Write")}, {5, made("/b.png", "Image")}}};
+    const auto shown = [&](const QStringList &creations) {
+        const QList<ChatLine> lines = ChatTurns::lines(turn, false, files, creations);
+        const auto *made = lines.size() == 4 ? std::get_if<ChatMade>(&lines[2].shown) : nullptr;
+        QStringList paths;
+        for (const ChatMade::Item &item : made ? made->items : QList<ChatMade::Item>())
+            paths.append(item.file.path);
+        return made ? QString("%1: ").arg(made->id) + (paths + made->creations).join(' ') : QString();
+    };
+    EXPECT_EQ(shown({}), "2: /a.png /c.md /b.png");
+    turn[4] = step(5, "Stage", "shop"); // now the picture that was written is a part of the shop
+    EXPECT_EQ(shown({"shop"}), "4: /c.md /b.png shop");
+    EXPECT_EQ(
+        ChatTurns::creations({step(1, "Stage", "shop"), step(2, "Create", ""), step(3, "Stage", "two words"), step(4, "Stage", "shop")}),
+        (QStringList{"shop", "sea"}));
+}

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Chat
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Themes
 
 // What an agent did in one turn: one line, and the steps when it is open.
@@ -8,6 +9,7 @@ Item {
     id: card
 
     property var activity // a ChatActivity
+    property MadeShown shownMade: null // see ChatEntries
     property bool isOpen
     property var opened: ({}) // the steps that the user opened, by their ids
     property string finding
@@ -85,6 +87,7 @@ Item {
                 model: model.rows
                 ActivityStepRow {
                     width: parent.width
+                    shownMade: card.shownMade
                     isOpened: card.opened[row.id] === true
                     finding: card.finding
                     active: card.at?.entry === row.id ? card.at.index : -1

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Chat
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Markdown
 import Pellar.Shared
 import Pellar.Themes
@@ -10,6 +11,7 @@ Column {
     id: step
 
     required property var row // an ActivityStep
+    property MadeShown shownMade: null // see ChatEntries
     property bool isOpened
     property string finding
     property int active: -1
@@ -82,7 +84,19 @@ Column {
             Accessible.name: step.entry.succeeded ? "Done" : "Not done"
         }
     }
-    Component { id: input; CodeBox { text: step.entry.input; lines: 12 } }
+    Component {
+        id: input
+        Column {
+            spacing: 6
+            CodeBox { width: parent.width; visible: text !== ""; text: step.entry.input; lines: 12 }
+            Loader {
+                width: parent.width
+                active: step.row.file !== undefined
+                visible: active
+                sourceComponent: MadeFileView { file: step.row.file; shown: step.shownMade }
+            }
+        }
+    }
     Component {
         id: thought
         StyledWords { drawn: ChatText.thought(step.entry.text, Theme.values); spacing: 4; font.pixelSize: 13; color: Theme.secondary }

@@ -11,9 +11,10 @@ struct ActivityStep {
     FIELD(QString, symbol)
     FIELD(QString, label)
     FIELD(QString, detail)
+    OPTIONAL_FIELD(MadeFile, file) // a picture, film or sound that it names
     FIELD(bool, hasMore) // the row can be opened
 public:
-    explicit ActivityStep(const ChatEntry &entry = {});
+    explicit ActivityStep(const ChatEntry &entry = {}, const std::optional<MadeFile> &file = {});
     bool operator==(const ActivityStep &) const = default;
 };
 

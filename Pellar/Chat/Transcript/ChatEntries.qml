@@ -2,6 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Pellar.Chat
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Themes
 
 // A chat's transcript, and below it the cards that wait for the user. It keeps its end in view while it grows, until the user
@@ -10,6 +11,7 @@ Item {
     id: view
 
     property ChatLines lines
+    property MadeShown shownMade: null // the place for the page of something that was made here
     property bool isBusy // a turn is running
     property var voices: ({}) // the agents heard in the chat, by their handles
     property string partner // whom the user talks to

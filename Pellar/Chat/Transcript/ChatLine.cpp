@@ -159,7 +159,10 @@ static int idOf(const ChatLine::Shown &shown)
         return entry->id;
     if (const auto *activity = std::get_if<ChatActivity>(&shown))
         return ~activity->steps.first().id;
-    return -std::get<ChatThread>(shown).id - 2000000; // far from the activities, which count down from -1
+    // Far from the activities, which count down from -1.
+    if (const auto *made = std::get_if<ChatMade>(&shown))
+        return -made->id - 1'000'000;
+    return -std::get<ChatThread>(shown).id - 2'000'000;
 }
 
 ChatLine::ChatLine(Shown shown, QString speaker) : id(idOf(shown)), shown(std::move(shown)), speaker(std::move(speaker)) { }

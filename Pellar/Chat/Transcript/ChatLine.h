@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Made/MadeThing.h"
 #include "Shared/ChatEntry.h"
 #include "WorkTools/ThreadLink.h"
 
@@ -14,6 +15,7 @@ struct ChatActivity {
     Q_PROPERTY(QString detail READ detail)
 public:
     QList<ChatEntry> steps{}; // never empty
+    QMap<int, MadeFile> named{}; // the pictures, films and sounds that steps name without having made them
 
     QString title() const;
     QString detail() const;
@@ -61,8 +63,9 @@ struct ChatLine {
     Q_PROPERTY(QVariant entry READ entry)
     Q_PROPERTY(QVariant activity READ activity)
     Q_PROPERTY(QVariant thread READ thread)
+    Q_PROPERTY(QVariant made READ made)
 public:
-    using Shown = std::variant<ChatEntry, ChatActivity, ChatThread>;
+    using Shown = std::variant<ChatEntry, ChatActivity, ChatThread, ChatMade>;
 
     ChatLine() = default;
     ChatLine(Shown shown, QString speaker = {});
@@ -74,6 +77,7 @@ public:
     QVariant entry() const { return as<ChatEntry>(); }
     QVariant activity() const { return as<ChatActivity>(); }
     QVariant thread() const { return as<ChatThread>(); }
+    QVariant made() const { return as<ChatMade>(); }
     bool operator==(const ChatLine &) const = default;
 
 private:

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Chat
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Markdown
 import Pellar.Shared
 import Pellar.Themes
@@ -15,6 +16,7 @@ Column {
     readonly property var entry: row.entry
     readonly property var activity: row.activity
     readonly property var thread: row.thread
+    readonly property var made: row.made
     readonly property bool isArriving: chat.isBusy && index === chat.count - 1
     readonly property var at: chat.finder.at
     readonly property bool isFound: at !== undefined && (entry ? at.entry === entry.id : activity ? activity.has(at.entry) : false)
@@ -27,7 +29,7 @@ Column {
 
     Component.onCompleted: RowOrder.put(line, ListView.view.itemAtIndex(index + 1))
 
-    topPadding: index > 0 && drawing.item ? 14 : 0
+    topPadding: index > 0 && drawing.item && !(made && drawing.height === 0) ? 14 : 0
 
     Loader {
         active: line.row.speaker !== ""
@@ -42,6 +44,8 @@ Column {
                 return activityCard
             if (line.thread)
                 return threadCard
+            if (line.made)
+                return madeCard
             switch (line.entry.kind) {
                 case EntryKind.Prompt: return prompt
                 case EntryKind.Reply: return reply
@@ -85,11 +89,13 @@ Column {
             activity: line.activity
             isOpen: line.isFound || line.chat.opened[line.row.id] === true
             opened: line.chat.openedSteps[line.row.id] ?? {}
+            shownMade: line.chat.shownMade
             finding: line.chat.finding
             at: line.isFound ? line.at : undefined
             onToggled: line.chat.toggle(line.row.id)
             onStepToggled: step => line.chat.toggleStep(line.row.id, step)
         }
     }
+    Component { id: madeCard; MadeCard { made: line.made; shown: line.chat.shownMade } }
     Component { id: threadCard; ThreadCard { thread: line.thread; open: line.chat.openThread } }
 }

@@ -1,7 +1,6 @@
 #include "Chat/Transcript/ChatTranscript.h"
 
 #include "Chat/Transcript/ChatReading.h"
-#include "Chat/Transcript/ChatTurns.h"
 
 namespace {
 
@@ -133,13 +132,60 @@ void ChatTranscript::read()
         const bool isLast = turn + 1 == starts.size();
         turn_.entry = starts[turn];
         turn_.line = from + lines.size();
-        lines += ChatTurns::lines(entries_.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning_);
+        const QList<ChatEntry> entries = entries_.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]);
+        QStringList creations = ChatTurns::creations(entries);
+        creations.removeIf([&](const QString &handle) { return latest_.value(handle, entries.first().id) != entries.first().id; });
+        lines += ChatTurns::lines(entries, isLast && isRunning_, files_, creations);
     }
     if (!starts.isEmpty())
         while (items_->rows()[turn_.item].id != entries_[turn_.entry].id)
             ++turn_.item;
     lines_.show(lines, from);
     emit changed();
+    heedSteps();
+}
+
+// When a step has ended, it may have made something, and may go on with what an earlier turn shows.
+void ChatTranscript::heedSteps()
+{
+    const qsizetype ended = std::ranges::count_if(entries_, [](const ChatEntry &entry) { return entry.succeeded.has_value(); });
+    if (std::exchange(ended_, ended) == ended)
+        return;
+    QHash<QString, int> latest;
+    const QList<qsizetype> starts = ChatTurns::starts(entries_);
+    for (qsizetype turn = 0; turn < starts.size(); ++turn) {
+        const qsizetype end = turn + 1 < starts.size() ? starts[turn + 1] : entries_.size();
+        for (const QString &creation : ChatTurns::creations(entries_.mid(starts[turn], end - starts[turn])))
+            latest[creation] = entries_[starts[turn]].id;
+    }
+    if (std::exchange(latest_, latest) != latest) {
+        readAgain();
+        emit madeChanged();
+    }
+    lookAtFiles();
+}
+
+void ChatTranscript::lookAtFiles()
+{
+    looksAgain_ = isLooking_;
+    if (isLooking_ || ended_ == 0)
+        return;
+    isLooking_ = true;
+    const auto look = [entries = entries_, folder = folder_] {
+        return ChatTurns::Files{MadeFiles::shown(entries, folder), MadeFiles::named(entries)};
+    };
+    errand_ = Errand(look, [this](std::future<ChatTurns::Files> found) { takeFiles(found.get()); });
+}
+
+void ChatTranscript::takeFiles(const ChatTurns::Files &files)
+{
+    isLooking_ = false;
+    if (std::exchange(files_, files) != files) {
+        readAgain();
+        emit madeChanged();
+    }
+    if (std::exchange(looksAgain_, false))
+        lookAtFiles();
 }
 
 void ChatTranscript::take(qsizetype row)

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Chat/Transcript/ChatLines.h"
+#include "Chat/Transcript/ChatTurns.h"
+#include "Platform/Task.h"
 #include "Sessions/LiveItems.h"
 
 // What a chat has said, kept up with what its session shows: its entries, and the lines that they are shown as. While a text streams
@@ -12,6 +14,7 @@ public:
     const QList<ChatEntry> &entries() const { return entries_; }
     ChatLines &lines() { return lines_; }
     Q_SIGNAL void changed();
+    Q_SIGNAL void madeChanged(); // something was made, or gone on with
     // Whether the user said this here, not before that time.
     bool holds(const QString &message, const QDateTime &since) const;
 
@@ -20,11 +23,17 @@ public:
     // A message whose session doesn't stand yet.
     void show(const ChatEntry &message);
     void setRunning(bool isRunning);
+    // Where paths begin that tools name.
+    void setFolder(const QString &folder) { folder_ = folder; }
+    // Looks whether the files that were made are still there.
+    void lookAtFiles();
 
 private:
     void read();
     void readAgain();
     void take(qsizetype row);
+    void heedSteps();
+    void takeFiles(const ChatTurns::Files &files);
 
     const LiveItems *items_ = nullptr;
     bool isRunning_ = false;
@@ -35,4 +44,12 @@ private:
         qsizetype entry = 0;
         qsizetype line = 0;
     } turn_; // where the last one begins
+
+    QString folder_;
+    ChatTurns::Files files_;
+    QHash<QString, int> latest_; // of each creation, the first entry of the last turn that goes on with it
+    qsizetype ended_ = 0; // how many steps had ended when the files were looked at
+    bool isLooking_ = false;
+    bool looksAgain_ = false; // something happened meanwhile
+    Errand errand_;
 };

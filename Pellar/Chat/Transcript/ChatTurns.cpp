@@ -1,5 +1,7 @@
 #include "Chat/Transcript/ChatTurns.h"
 
+#include "Tools/FileMakers.h"
+
 #include <algorithm>
 
 QList<qsizetype> ChatTurns::starts(const QList<ChatEntry> &entries, qsizetype from)
@@ -26,7 +28,48 @@ static QList<ChatLine> withSpeaker(QList<ChatLine> lines, const ChatEntry &first
     return lines;
 }
 
-QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning)
+QStringList ChatTurns::creations(const QList<ChatEntry> &entries)
+{
+    static const QString begun = "Started ";
+    QStringList creations;
+    for (const ChatEntry &step : entries) {
+        QString handle;
+        if (step.kind == EntryKind::Tool && step.text == "Stage")
+            handle = ChatActivity::shortened(step.input, 200);
+        else if (step.kind == EntryKind::Tool && step.text == "Create" && step.succeeded == true && step.summary->startsWith(begun) &&
+            step.summary->contains(':'))
+            handle = step.summary->mid(begun.size()).section(':', 0, 0);
+        if (!handle.isEmpty() && !handle.contains(' ') && !creations.contains(handle))
+            creations.append(handle);
+    }
+    return creations;
+}
+
+// What the turn made, each file once, as it was made last.
+static std::optional<ChatMade> madeIn(const QList<ChatEntry> &turn, const MadeFiles::ByEntry &made, const QStringList &creations)
+{
+    const bool hasCreations = !ChatTurns::creations(turn).isEmpty();
+    ChatMade all{.creations = creations};
+    QList<int> steps; // that made the items
+    for (const ChatEntry &step : turn)
+        for (const MadeByStep &each : made.value(step.id)) {
+            if (hasCreations && each.file.kind == MadeFileKind::Picture && FileMakers::writes(each.tool))
+                continue; // it belongs to the creation
+            const auto same = std::ranges::find_if(all.items, [&](const ChatMade::Item &item) { return item.file.path == each.file.path; });
+            if (same != all.items.end()) {
+                steps.removeAt(same - all.items.begin());
+                all.items.erase(same);
+            }
+            steps.append(step.id);
+            all.items.append({each.file, each.tool, step.summary.value_or("")});
+        }
+    if (all.items.isEmpty() && creations.isEmpty())
+        return {};
+    all.id = steps.isEmpty() ? std::ranges::find_if(turn, isStep)->id : steps.first();
+    return all;
+}
+
+QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning, const Files &files, const QStringList &creations)
 {
     QList<ChatLine> before, threads, after;
     if (std::ranges::find(turn, EntryKind::Tool, &ChatEntry::kind) == turn.end()) {
@@ -42,6 +85,8 @@ QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning)
             activity.steps.append(*entry);
         else
             (activity.steps.isEmpty() ? before : after).append(ChatLine(*entry));
+        if (files.named.contains(entry->id))
+            activity.named[entry->id] = files.named[entry->id];
         if (const std::optional<ChatThread> thread = ChatThread::of(*entry))
             threads.append(ChatLine(*thread));
     }
@@ -54,5 +99,7 @@ QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning)
         isRunning && std::none_of(answer, turn.end(), [](const ChatEntry &entry) { return entry.kind == EntryKind::Reply; });
     if (activity.isRunning && turn.last().kind == EntryKind::Thinking)
         activity.steps.removeLast(); // the working box tells it
+    if (const std::optional<ChatMade> things = madeIn(turn, files.made, creations))
+        threads.append(ChatLine(*things));
     return withSpeaker(before + QList{ChatLine(activity)} + threads + after, turn.first());
 }

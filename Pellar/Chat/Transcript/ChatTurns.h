@@ -5,10 +5,21 @@
 // How the entries of a transcript become the lines that are shown. A turn is one message of the user's, or what one agent answers.
 namespace ChatTurns {
 
+// What the steps of the whole chat made and named.
+struct Files {
+    MadeFiles::ByEntry made{};
+    QMap<int, MadeFile> named{};
+    bool operator==(const Files &) const = default;
+};
+
 // Where the turns begin, the first one at 0.
 QList<qsizetype> starts(const QList<ChatEntry> &entries, qsizetype from = 0);
 
-// The lines of one turn. Its tool calls, and what was thought and said between them, make one activity.
-QList<ChatLine> lines(const QList<ChatEntry> &turn, bool isRunning);
+// The handles of the creations that the entries begin or go on with, each once.
+QStringList creations(const QList<ChatEntry> &entries);
+
+// The lines of one turn. Its tool calls, and what was thought and said between them, make one activity. `creations` are those that are
+// shown with this turn.
+QList<ChatLine> lines(const QList<ChatEntry> &turn, bool isRunning, const Files &files = {}, const QStringList &creations = {});
 
 }
