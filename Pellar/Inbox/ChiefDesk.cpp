@@ -16,7 +16,8 @@ ChiefDesk &ChiefDesk::shared()
     return desk;
 }
 
-ChiefDesk::ChiefDesk(Inbox &inbox) : takenOver_(Preferences::shared().value(preference).toStringList()), inbox_(inbox)
+ChiefDesk::ChiefDesk(Inbox &inbox, const Judge &judge) :
+    takenOver_(Preferences::shared().value(preference).toStringList()), inbox_(inbox), judge_(judge)
 {
     pause_.setSingleShot(true);
     pause_.setInterval(2s);
@@ -68,7 +69,7 @@ void ChiefDesk::decide(const InboxItem &item)
 {
     set_deciding(deciding() + QList{item.id});
     const PendingApproval asked{.id = item.id, .request = item.request, .asked = item.card.asked};
-    item.chat->judge(asked, [this, item](const RoutineJudgement &judgement) {
+    judge_(*item.chat, asked, [this, item](const RoutineJudgement &judgement) {
         QList<QUuid> others = deciding();
         others.removeAll(item.id);
         set_deciding(others);

@@ -17,7 +17,10 @@ class ChiefDesk : public QObject {
 public:
     // The one of the program.
     static ChiefDesk &shared();
-    explicit ChiefDesk(Inbox &inbox);
+    // `judge` has a question decided as the user would decide it.
+    using Judge =
+        std::function<void(Conversation &chat, const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)>;
+    explicit ChiefDesk(Inbox &inbox, const Judge &judge = &Conversation::judge);
 
     // Looks at what waits, again and again, until the program ends.
     void start();
@@ -31,6 +34,7 @@ private:
     void leave(const QUuid &question, const QString &why);
 
     Inbox &inbox_;
+    const Judge judge_;
     QSet<QUuid> judged_; // each question is taken up once
     QTimer pause_; // between two looks
 };

@@ -1,5 +1,6 @@
 #include "Chat/Transcript/ChatTurns.h"
 
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 
 // Entries written as "p" for a prompt, "r" a reply, "n" a notice, "t" a thought, "T" a finished tool step and "O" an open one; a digit

@@ -26,8 +26,9 @@ TEST(FilePicture, IsThereForWhatCanBeLookedAt)
     for (const auto &[name, natural, size] : cases) {
         const FilePicture found = picture(made.file(name));
         EXPECT_EQ(found.image.size(), size) << name;
-        if (!natural.isEmpty())
+        if (!natural.isEmpty()) {
             EXPECT_EQ(found.size, natural) << name;
+        }
     }
 }
 
