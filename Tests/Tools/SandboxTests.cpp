@@ -232,6 +232,16 @@ TEST_F(UnaskedLines, DoTheSameInTheirSandbox)
     }
 }
 
+TEST_F(UnaskedLines, RunInTheirSandboxAlsoBehindALink)
+{
+    const QString desk = home + "/desk";
+    QFile::link(session, desk);
+    context.folder = desk;
+    ASSERT_TRUE(runsUnasked("cat a.txt"));
+    EXPECT_TRUE(sandbox->command("cat a.txt", desk).arguments.contains("bwrap"));
+    QFile::remove(desk);
+}
+
 // Also one that the reader should have asked about.
 TEST_F(UnaskedLines, ChangeNothingOutside)
 {

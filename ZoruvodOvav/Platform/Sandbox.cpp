@@ -37,7 +37,8 @@ static QStringList wrapped(const Sandbox &sandbox, const QString &folder)
     QStringList words{"bwrap", "--unshare-user", "--unshare-net", "--unshare-ipc", "--cap-drop", "ALL"}, empty{"/"};
     words += system();
     for (const auto &[path, target] : sandbox.links.asKeyValueRange())
-        words += {"--symlink", target, path};
+        if (around(path, sandbox.places) == Sandbox::Access::None && !Files::isAtOrIn(path, "/usr") && !Files::isAtOrIn(path, "/etc"))
+            words += {"--symlink", target, path};
     for (const auto &[path, access] : sandbox.places.asKeyValueRange()) {
         const Sandbox::Access outer = around(path, sandbox.places);
         // A folder with a mount of its own can't be moved, and one in the place of what isn't there would stay on the disk.
@@ -54,7 +55,24 @@ static QStringList wrapped(const Sandbox &sandbox, const QString &folder)
     }
     for (const QString &path : empty)
         words += {"--remount-ro", path};
-    return words + QStringList{"--chdir", folder};
+    return words + QStringList{"--chdir", Files::resolved(folder)};
+}
+
+// Tried anew only for another part of the disk: most lines of a session get the same.
+static bool works(const ProgramCommand &attempt)
+{
+    static std::mutex mutex;
+    static QStringList known; // the arguments of the last attempt that succeeded
+    {
+        const std::lock_guard lock(mutex);
+        if (known == attempt.arguments)
+            return true;
+    }
+    if (!Programs::run(attempt).succeeded())
+        return false;
+    const std::lock_guard lock(mutex);
+    known = attempt.arguments;
+    return true;
 }
 
 ProgramCommand Sandbox::command(const QString &line, const QString &folder) const
@@ -68,6 +86,5 @@ ProgramCommand Sandbox::command(const QString &line, const QString &folder) cons
             .program = "/usr/bin/env", .arguments = words + wrapping + QStringList{"/bin/bash", "-p", "-c", line}, .folder = folder};
     };
     const QStringList wrapping = wrapped(*this, folder);
-    const bool works = Programs::run(shell(wrapping, "true")).succeeded();
-    return shell(works ? wrapping : QStringList(), line);
+    return shell(works(shell(wrapping, "true")) ? wrapping : QStringList(), line);
 }

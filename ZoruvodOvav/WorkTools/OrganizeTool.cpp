@@ -58,7 +58,8 @@ bool OrganizeTool::isLookup(const QString &input) const
 static std::optional<ToolOutput> refusal(const QList<OrganizeStep> &changes, const ToolContext &context)
 {
     if (!context.agent.isChiefOfStaff && !context.agent.isDefault()) {
-        const QList<Agent> agents = Agents::discover().agents;
+        const AgentCatalog staff = Agents::discover();
+        const QList<Agent> agents = staff.agents + staff.withoutModel;
         const auto chief = std::ranges::find_if(agents, &Agent::isChiefOfStaff);
         return ToolOutput::refused("Only the Chief of Staff" + (chief == agents.end() ? QString() : " (@" + chief->handle + ')') +
                 " arranges the workspace. Ask it with ask_agent: say what you'd like made or changed, and why. It decides, and makes it.",
