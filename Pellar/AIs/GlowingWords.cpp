@@ -24,9 +24,9 @@ void GlowingWords::draw(QPainter &painter, const QSizeF &size) const
 {
     const QPainterPath words = outline(QRectF({}, size), 0);
     drawShadow(painter, words);
-    QLinearGradient shimmer({}, QPointF(size.width(), size.height()));
+    QLinearGradient shimmer({}, QPointF(runsDown() ? 0 : size.width(), size.height()));
     shimmer.setColorAt(0, color());
-    shimmer.setColorAt(0.5, middle());
-    shimmer.setColorAt(1, color());
+    shimmer.setColorAt(runsDown() ? 1 : 0.5, middle());
+    shimmer.setColorAt(1, runsDown() ? middle() : color());
     painter.fillPath(words, shimmer);
 }

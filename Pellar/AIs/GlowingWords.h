@@ -4,7 +4,7 @@
 
 #include <QFont>
 
-// Large words that shimmer: their colour goes to another and back, from corner to corner.
+// Large words that shimmer: their colour goes to another and back, from corner to corner, or once, from top to bottom.
 class GlowingWords : public Plate {
     Q_OBJECT
     QML_ELEMENT
@@ -12,6 +12,7 @@ class GlowingWords : public Plate {
     DRAWN(QFont, font)
     DRAWN(QColor, color)
     DRAWN(QColor, middle)
+    DRAWN(bool, runsDown, false)
 
 public:
     explicit GlowingWords(QQuickItem *parent = nullptr);

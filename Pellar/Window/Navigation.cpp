@@ -66,6 +66,17 @@ void Navigation::answer(const Summon &wanted)
     }
 }
 
+void Navigation::startWork(const QString &text, const QStringList &files, const Workspace &workspace)
+{
+    const std::optional<Agent> chief = state_->personnel()->agents()->chief();
+    if (!chief || workspace.handle != state_->workspaces()->current().handle) {
+        Workspaces::within(workspace, [&] { ChatWindows::shared().start(text, files); });
+        return;
+    }
+    state_->set_area(SidebarArea::Personnel);
+    state_->personnel()->start({Who::Agent, chief->handle}, text, files);
+}
+
 void Navigation::showStaff(const PersonnelChoice &who)
 {
     state_->personnel()->show(who);

@@ -13,6 +13,8 @@ public:
     Q_INVOKABLE void answer(const Summon &wanted);
     // What another window has asked for, if anything has been. Sheets and panel make room for it.
     Q_INVOKABLE void answerSummons();
+    // A new chat with the Chief of Staff, in the workspace where it was asked for.
+    Q_INVOKABLE void startWork(const QString &text, const QStringList &files, const Workspace &workspace);
 
 private:
     void openChat(const InboxPlace &place, const QString &title);

@@ -134,6 +134,12 @@ void WorkspaceState::openMade(const QString &id)
     set_openingMade(id);
 }
 
+QString WorkspaceState::filesFolder() const
+{
+    const std::optional<Agent> chief = personnel_->agents()->chief();
+    return chief && chief->folder ? *chief->folder : workspaces_.current().files();
+}
+
 void WorkspaceState::enter()
 {
     using namespace WorkspaceEntrance;

@@ -75,6 +75,8 @@ public:
     // The page of a made thing.
     void openMade(const QString &id);
 
+    // Where files go that are given to new work.
+    Q_INVOKABLE QString filesFolder() const;
     // Reads the workspace anew. Views call it when their window becomes active.
     Q_INVOKABLE void refresh();
     // Lets the parts of the window come in, one stage after the other.

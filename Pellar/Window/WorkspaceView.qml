@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Home
 import Pellar.Kit
 import Pellar.Shared
 import Pellar.Themes
@@ -83,9 +84,39 @@ Item {
                 anchors { left: left.right; leftMargin: 10; right: parent.right; top: parent.top; bottom: parent.bottom }
                 response: 700
                 isIn: state.entrance >= WorkspaceEntrance.All
-                SidebarSurface {
-                    anchors.fill: parent
-                    ChiefChatView { anchors.fill: parent; focus: true }
+                readonly property bool isHome: state.isHome
+                readonly property bool isQuickStart: state.area === SidebarArea.Home && state.place === WorkspacePlace.QuickStart
+
+                // These two keep what was begun in them.
+                Resident {
+                    isShown: middle.isHome
+                    HomeView {
+                        anchors.fill: parent
+                        onWantsAgent: state.sheet = WorkspaceState.Agent
+                        onWantsProject: state.sheet = WorkspaceState.Project
+                        onWantsChat: (text, files) => navigation.startWork(text, files, state.workspaces.current)
+                        onGrew: isTall => { if (!state.isExpanded) state.isDockHidden = isTall }
+                    }
+                }
+                Resident {
+                    isShown: middle.isQuickStart
+                    SidebarSurface {
+                        anchors.fill: parent
+                        QuickStartView {
+                            readonly property var workspace: state.workspaces.current
+                            anchors.fill: parent
+                            folder: state.personnel.agents.agents, state.filesFolder()
+                            onStarted: (text, files) => navigation.startWork(text, files, workspace)
+                            onClosed: state.place = WorkspacePlace.Home
+                        }
+                    }
+                }
+                Resident {
+                    isShown: !middle.isHome && !middle.isQuickStart
+                    SidebarSurface {
+                        anchors.fill: parent
+                        ChiefChatView { anchors.fill: parent; focus: true }
+                    }
                 }
             }
         }

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Platform/Observed.h"
+
+#include <QFileDialog>
+#include <QPointer>
+#include <QQuickItem>
+#include <QUrl>
+
+// The files that the user gives to a piece of work, of any kind: no folders, and none twice.
+class GivenFiles : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    OBSERVED(QStringList, files)
+
+public:
+    explicit GivenFiles(QObject *parent = nullptr) : QObject(parent) { }
+    ~GivenFiles() override { delete dialog_; }
+
+    Q_INVOKABLE void add(const QList<QUrl> &addresses);
+    // Lets the user choose some, in front of the view's window.
+    Q_INVOKABLE void choose(QQuickItem *view);
+    Q_INVOKABLE void remove(const QString &file);
+
+private:
+    QPointer<QFileDialog> dialog_;
+};

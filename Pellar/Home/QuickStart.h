@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Chat/Composer/SlashMenu.h"
+#include "Home/Capability.h"
+#include "Platform/Errands.h"
+#include "Records/Skills.h"
+#include "Shared/Outcome.h"
+
+// How a piece of work begins.
+struct WorkRequest {
+    Q_GADGET
+    FIELD(QString, words)
+    FIELD(QStringList, files) // that the model is shown at once
+public:
+    bool operator==(const WorkRequest &) const = default;
+};
+
+// The ready starts.
+class QuickStart : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    OBSERVED(QList<Capability>, offered) // those that can be done here
+
+public:
+    explicit QuickStart(QObject *parent = nullptr) : QObject(parent) { }
+
+    Q_INVOKABLE void refresh();
+    Q_INVOKABLE static bool canStart(const Capability &capability, const QVariantMap &answers) { return capability.canStart(answers); }
+    // What can follow a "/" in a request.
+    Q_INVOKABLE static QList<SlashItem> skills() { return SlashMenu::all(Skills::discover().skills, false); }
+    // Copies the files into the folder of the chat that is to do the work, and puts the answers into words. Gives a WorkRequest.
+    Q_INVOKABLE void prepare(
+        const Capability &capability, const QVariantMap &answers, const QStringList &files, const QString &folder, Outcome *outcome);
+
+    static WorkRequest request(const Capability &capability, const QVariantMap &answers, const QStringList &files, const QString &folder,
+        const QDateTime &now = QDateTime::currentDateTime());
+
+private:
+    Errands errands_;
+};

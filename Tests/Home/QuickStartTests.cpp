@@ -1,0 +1,37 @@
+#include "FolderTest.h"
+#include "Home/QuickStart.h"
+
+#include <gtest/gtest.h>
+
+static const Capability &capability(const QString &id)
+{
+    return *std::ranges::find(Capability::all(), id, &Capability::id);
+}
+
+TEST(QuickStart, PutsTheAnswersIntoWords)
+{
+    const Capability &site = capability("websites");
+    EXPECT_FALSE(site.canStart({{"What it's for", " \n"}, {"Pages", "Home"}}));
+    const QVariantMap answers{{"What it's for", " A café "}, {"Pages", "Let the AI decide"}, {"What you have", "A logo\nA menu"}};
+    EXPECT_TRUE(site.canStart(answers));
+    EXPECT_EQ(site.request(answers, {"attached/x/a.png"}),
+        "Build a website for me, using the website blueprint.\n\nWhat it's for: A café\n\nWhat I have:\nA logo\nA menu\n\n"
+        "Files to use (in this chat's folder):\n- attached/x/a.png\n\nWhere I haven't said, choose what suits and go ahead.");
+}
+
+using QuickStartFiles = FolderTest;
+
+TEST_F(QuickStartFiles, AreCopiedToTheChatThatDoesTheWork)
+{
+    const QDateTime now(QDate(2026, 12, 31), QTime(9, 5, 7));
+    write("one/Logo.png", "\x89PNG\r\n\x1a\n");
+    write("two/logo.PNG", "\x89PNG\r\n\x1a\n");
+    write("notes.txt", "x");
+    const QStringList files{folder.filePath("one/Logo.png"), folder.filePath("two/logo.PNG"), folder.filePath("notes.txt")};
+    const WorkRequest first = QuickStart::request(capability("websites"), {}, files, folder.filePath("chat"), now);
+    EXPECT_EQ(first.files, (QStringList{folder.filePath("chat/attached/20261231-090507/Logo.png"), folder.filePath("chat/attached/20261231-090507/logo 2.PNG")}));
+    EXPECT_TRUE(first.words.contains("\n- attached/20261231-090507/notes.txt"));
+    EXPECT_TRUE(QuickStart::request(capability("websites"), {}, files, folder.filePath("chat"), now).files[0].contains("-090507-2/"));
+    EXPECT_ANY_THROW(QuickStart::request(capability("websites"), {}, {folder.filePath("notes.txt"), folder.filePath("gone")}, folder.filePath("other"), now));
+    EXPECT_EQ(QDir(folder.filePath("other/attached")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList());
+}
