@@ -1,4 +1,3 @@
-#include "Platform/ThisProgram.h"
 #include "Sessions.h"
 #include "Sessions/LiveSession.h"
 
@@ -51,44 +50,11 @@ TEST_F(Sessions, AreWatchedWhileTheyAnswer)
     ASSERT_TRUE(rests(*session));
 }
 
-static QStringList unanswered()
-{
-    return QDir(ThisProgram::privateFolder()).entryList({"unanswered.*"}, QDir::Files);
-}
-
-TEST_F(Sessions, GiveBackWhatAKilledProgramLeftUnanswered)
-{
-    const std::shared_ptr<LiveSession> session = live(begin());
-    ran = [&](const QString &) -> ToolOutput {
-        const QDir folder(ThisProgram::privateFolder());
-        for (const QString &name : unanswered())
-            QFile::copy(folder.filePath(name), folder.filePath(name.section('.', 0, 1) + ".other"));
-        return {};
-    };
-    session->send("Please run make");
-    ASSERT_TRUE(rests(*session));
-    EXPECT_EQ(unanswered().size(), 1);
-    EXPECT_EQ(live(begin())->unsent(), "Please run make"); // nobody finds a session again that was never saved
-    session->send("Now run tests");
-    ASSERT_TRUE(rests(*session));
-    EXPECT_EQ(live(reopen(session->id()))->unsent(), "Now run tests");
-    EXPECT_EQ(live(reopen(session->id()))->unsent(), "");
-
-    session->send("fail");
-    ASSERT_TRUE(rests(*session));
-    EXPECT_EQ(unanswered().size(), 1); // until it is sent again
-    session->send("Hello");
-    ASSERT_TRUE(rests(*session));
-    EXPECT_TRUE(unanswered().isEmpty());
-}
-
 TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
 {
     int calls = 0;
-    QStringList waiting;
     Tools::handOver({std::make_shared<PlayedTool>("get_current_date_time", "Time", [&](const QString &, const ToolContext &) {
         ++calls;
-        waiting += unanswered();
         return ToolOutput{.text = "noon", .summary = "Noon"};
     })});
     const std::shared_ptr<LiveSession> session = live(mainChat());
@@ -100,10 +66,6 @@ TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
     EXPECT_GT(calls, 0); // it asked what should last
     EXPECT_TRUE(linesOf(*session).filter("tool: ").isEmpty());
     EXPECT_EQ(linesOf(*session).first(lines.size()), lines);
-    session->send(QString(120'000, 'x')); // nearly all that the model can hold
-    ASSERT_TRUE(rests(*session));
-    EXPECT_GT(calls, 1);
-    EXPECT_TRUE(waiting.isEmpty()); // it was answered before
 }
 
 TEST_F(Sessions, AreStoppedInTheMiddleOfACall)

@@ -67,6 +67,40 @@ TEST_F(Sessions, FoldTheOlderPartOfAMainChat)
     EXPECT_EQ(within([&] { return MainChats::record(ada).exchanges(); }).size(), 3);
 }
 
+TEST_F(Sessions, KeepWhatTheyWorkWithWhenAMainChatIsFolded)
+{
+    write("extensions/skills/write/SKILL.md", "---\nname: write\ndescription: Writing\n---\nWrite well.");
+    const std::shared_ptr<Session> chat = mainChat();
+    const auto saved = [&] { return SavedSession::read(within([&] { return MainChats::folder(ada) + "/main.json"; })); };
+    chat->send("One", {}, "write", ignore);
+    chat->send("Two", {}, {}, ignore);
+    const SavedSession before = saved();
+    write("instructions.md", "Never shout.");
+    chat->compact(ignore);
+    const SavedSession after = saved();
+    const QString summary = JsonObject::text(after.history[0], "text").value_or("");
+    EXPECT_TRUE(summary.startsWith(Compaction::summaryHeading) && summary.contains(Compaction::skillsHeading));
+    EXPECT_TRUE(summary.contains("Write well.") && after.instructions.contains("Never shout."));
+    EXPECT_EQ(after.skills, QStringList{"write"});
+    ASSERT_EQ(after.marks.size(), 1); // where "Two" begins, behind the summary and its answer
+    EXPECT_EQ(after.marks[0].history, 2);
+    EXPECT_EQ(after.marks[0].said, 2);
+    EXPECT_EQ(after.contextTokens - after.marks[0].tokens, before.contextTokens - before.marks[1].tokens);
+    EXPECT_EQ(after.times.size(), 4);
+}
+
+TEST_F(Sessions, DoNotShowWhatAHookHadDoneBeforeASummary)
+{
+    write("extensions/skills/plan/SKILL.md", "---\nname: plan\ndescription: Planning\n---\nPlan well.");
+    write("hooks.json", R"({"hooks": [{"on": "session.compact", "skill": "plan"}]})");
+    const std::shared_ptr<Session> chat = mainChat();
+    chat->send("One", {}, {}, ignore);
+    chat->send("Two", {}, {}, ignore);
+    chat->compact(ignore);
+    EXPECT_EQ(prompts(*chat), QStringList{"user: Two"});
+    EXPECT_EQ(shown(*chat).size(), 3);
+}
+
 TEST_F(Sessions, OfAMainChatCarryOnWithAnotherModel)
 {
     mainChat()->send("Hello", {}, {}, ignore);

@@ -3,7 +3,6 @@
 LiveChat::LiveChat(const Said &said, const LiveItems &before) : revision_(said.revision)
 {
     title_ = said.title;
-    unsent_ = said.unsent;
     items_.carryOn(before);
     items_.replaceFirst(before.rows().size(), said.items);
 }

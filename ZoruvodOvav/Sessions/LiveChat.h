@@ -5,7 +5,6 @@
 #include "Platform/MainThread.h"
 #include "Platform/Observed.h"
 #include "Sessions/LiveItems.h"
-#include "Sessions/UnansweredPrompt.h"
 
 // A chat as screens watch and steer it, with one agent or with several. It lives on the main thread and never waits there: what it starts
 // returns at once, and while `isRunning` it starts nothing else. A running turn keeps it alive, whoever lets go of it.
@@ -15,7 +14,7 @@ class LiveChat : public QObject, public std::enable_shared_from_this<LiveChat> {
     OBSERVED(QString, speaking) // among several agents, the handle of the one who answers now
     OBSERVED(QString, status) // what the turn is doing; empty when idle
     OBSERVED(QString, failure) // of the last turn; empty when it went well
-    OBSERVED(QString, unsent) // a message that didn't get into the chat, or that the program was killed over
+    OBSERVED(QString, unsent) // a message that didn't get into the chat
     OBSERVED(QString, title)
 
 public:
@@ -33,7 +32,6 @@ protected:
         qint64 revision;
         QString title;
         QList<LiveItem> items;
-        QString unsent;
     };
     // `before` is what was shown of the same chat until now.
     explicit LiveChat(const Said &said, const LiveItems &before = LiveItems());
@@ -47,22 +45,6 @@ private:
     // The two kinds of chat alone change what is observed.
     friend class LiveSession;
     friend class LiveTeamChat;
-
-    // `words` are what the user gets back when the turn fails. They lie on the disk, under `chat`, until `isHeld` is told of the event
-    // from which on the chat holds them.
-    template <class Event, class Turn>
-    auto withWords(const QString &words, const std::function<QString()> &chat, bool (*isHeld)(const Event &), Turn turn)
-    {
-        const auto kept = words_ = std::make_shared<std::optional<UnansweredPrompt>>();
-        return [=](const std::function<void(const Event &)> &onEvent) {
-            kept->emplace(chat(), words);
-            return turn([=](const Event &event) {
-                if (isHeld(event))
-                    kept->reset();
-                onEvent(event);
-            });
-        };
-    }
 
     void begin(LiveItem message);
     void addNotice(const QString &text);
@@ -87,7 +69,6 @@ private:
     qint64 revision_; // of what is shown
     qsizetype since_ = 0; // where the items of the last turn begin
     std::optional<qsizetype> apart_; // where those begin that the chat itself doesn't hold: a turn that was undone, or a notice
-    std::shared_ptr<std::optional<UnansweredPrompt>> words_; // of the last turn; they stay while they wait to be sent again
     Errand turn_;
     Errands errands_;
 };

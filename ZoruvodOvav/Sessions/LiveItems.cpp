@@ -111,7 +111,6 @@ struct LiveItems::Change {
         return {};
     }
     Status operator()(const AgentEvent::Said &) const { return {}; }
-    Status operator()(const AgentEvent::Saved &) const { return {}; }
     Status operator()(const AgentEvent::Agent &agent) const
     {
         return items.show(*agent.event, by + QStringList{agent.handle}, speaker, isRunning);

@@ -4,7 +4,7 @@
 #include "Platform/Trouble.h"
 
 LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
-    Said{session->revision(), session->title(), LiveItems::of(session->transcript()), UnansweredPrompt::take(session->waitsUnder())},
+    Said{session->revision(), session->title(), LiveItems::of(session->transcript())},
     session(session)
 {
     if (const QString notice = session->notice(); !notice.isEmpty())
@@ -45,10 +45,8 @@ void LiveSession::answer(const LiveItem &shown, const QString &prompt, const std
     if (isRunning())
         return;
     begin(shown);
-    const auto chat = [session = session_] { return session->waitsUnder(); };
-    const auto isHeld = [](const AgentEvent &event) { return std::holds_alternative<AgentEvent::Saved>(event.what); };
     run<AgentEvent>(
-        withWords<AgentEvent>(prompt, chat, isHeld, turn), [this](const AgentEvent &event) { show(event); },
+        turn, [this](const AgentEvent &event) { show(event); },
         [=, this](std::future<TurnResult> result) {
             const bool isAnswered = finish(std::move(result), prompt);
             rest();

@@ -32,7 +32,7 @@ static QList<LiveItem> itemsOf(const TeamChat &chat)
 }
 
 LiveTeamChat::Opened::Opened(const std::shared_ptr<TeamChat> &chat) :
-    Said{chat->revision(), chat->title(), itemsOf(*chat), UnansweredPrompt::take(chat->file())}, chat(chat)
+    Said{chat->revision(), chat->title(), itemsOf(*chat)}, chat(chat)
 {
 }
 
@@ -68,9 +68,8 @@ void LiveTeamChat::answer(const LiveItem &shown, const QString &message, const Q
     begin(shown);
     isHeard_ = false;
     turnBegan_ = items_.rows().size();
-    const auto isHeld = [](const TeamChatEvent &event) { return std::holds_alternative<TeamChatEvent::Heard>(event.what); };
     run<TeamChatEvent>(
-        withWords<TeamChatEvent>(message, [file = chat_->file()] { return file; }, isHeld, turn), [this](const TeamChatEvent &event) { show(event); },
+        turn, [this](const TeamChatEvent &event) { show(event); },
         [=, this](auto result) {
             set_title(chat_->title());
             items_.stopTools(since_);

@@ -326,19 +326,6 @@ QList<TranscriptEntry> Session::transcript() const
     return shown;
 }
 
-QString Session::file() const
-{
-    return store_ ? store_->file(id) : QString();
-}
-
-// Nobody finds a session again that was never saved. Its words wait for the next new one with the same agent.
-QString Session::waitsUnder() const
-{
-    if (!store_ || main_ || state().saved.stamp)
-        return file();
-    return store_->folder + "/new " + agent.handle + ' ' + (context_.project ? context_.project->handle : QString());
-}
-
 QString Session::notice() const
 {
     if (!main_ || main_->unreadable.isEmpty())

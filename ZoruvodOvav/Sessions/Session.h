@@ -60,8 +60,6 @@ public:
     OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
     bool isMainChat() const { return main_.has_value(); }
     QList<TranscriptEntry> transcript() const;
-    QString file() const; // where it is saved; empty when it never is
-    QString waitsUnder() const; // what a message is known by until the chat holds it; empty when it never does
     QString notice() const; // what the user has to know of how the chat was opened; mostly empty
 
     // These block until the work is done, and end with `Cancelled` when it is stopped. A turn that fails, or is stopped, is undone. A

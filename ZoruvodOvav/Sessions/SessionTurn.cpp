@@ -280,8 +280,6 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     if (session_.isMainChat())
         recordInMainChat(reply.text);
     const bool isSaved = session_.save(onEvent_);
-    if (isSaved)
-        onEvent_({AgentEvent::Saved{}});
     if (session_.isMainChat())
         clearInbox(isSaved);
     trail_.write("finished",

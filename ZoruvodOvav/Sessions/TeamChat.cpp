@@ -59,7 +59,7 @@ static QStringList handlesOf(const TeamSeat &seat)
 
 TeamChat::TeamChat(const Team &team, const QString &id, const ToolContext &context, const std::optional<Project> &project) :
     team(team), project(project), id(id), workspace(TeamChats::workspace(team)), place_(TeamChats::folder(id, team)),
-    file_(SessionFile::at(file())), removals_(file_->removals), context_(context),
+    file_(SessionFile::at(place_ + "/chat.json")), removals_(file_->removals), context_(context),
     kept_(TeamChats::kept(place_).value_or(TeamChats::Kept{.title = isMain() ? TeamChats::mainTitle : TeamChats::newTitle}))
 {
 }
@@ -136,13 +136,15 @@ void TeamChat::keep(const TeamChats::Kept &kept)
     change([&](TeamChats::Kept &ours) { ours = kept; });
 }
 
-// Agents hear as many of the latest lines as have come since their last word. So the count is written first: after a Stop, a kill or a full
-// disk they may hear a line twice, but never miss one.
+// Agents hear as many of the latest lines as have come since their last word. So the count is written first: after a kill or on a full disk
+// they may hear a line twice, but never miss one.
 void TeamChat::add(const QList<Line> &lines)
 {
     TeamChats::Kept next = kept();
     next.count += lines.size();
     next.updated = lines.last().at;
+    if (const Line &last = lines.last(); last.kind == Line::Kind::Reply)
+        next.heard[last.from] = next.count;
     keep(next);
     TeamChats::record(id, team).add(lines);
 }
@@ -286,20 +288,13 @@ QList<TeamChat::Line> TeamChat::answers(QList<Waiting> &queue, const TeamSeat &s
         }
         if (!spoken.steps.isEmpty())
             add(spoken.steps);
-        said.append(say(reply(agent, spoken)));
+        said.append(say(add(Line::Kind::Reply, spoken.reply.text, agent.handle)));
         for (const auto &[handle, team] : TeamChats::named(spoken.reply.text, handles, seat.spokenFor()))
             if (handle != agent.handle && handle != except && std::ranges::find(queue, handle, &Waiting::handle) == queue.end())
                 queue.append({.handle = handle, .team = team, .by = agent.handle});
         ++replies;
     }
     return said;
-}
-
-TeamChat::Line TeamChat::reply(const Agent &agent, const Spoken &spoken)
-{
-    const Line line = add(Line::Kind::Reply, spoken.reply.text, agent.handle);
-    change([&](TeamChats::Kept &kept) { kept.heard[agent.handle] = kept.count; });
-    return line;
 }
 
 Failure TeamChat::noLead(const TeamSeat &seat) const
@@ -378,7 +373,6 @@ TeamChat::Conference TeamChat::confer(
             context_.outsideContent->mark(kept.readOutsideContent, kept.readPrivateContent);
         });
         add(Line::Kind::Reply, message, agent.handle);
-        change([&](TeamChats::Kept &kept) { kept.heard[agent.handle] = kept.count; });
         QList<Waiting> queue;
         for (const auto &[handle, team] : named)
             queue.append({.handle = handle, .team = team, .by = agent.handle});
@@ -413,7 +407,7 @@ TeamChatInfo TeamChat::breakOut(const QString &topic, const OnTeamChatEvent &onE
         const Spoken spoken = speak(lead, seat, speech, onEvent);
         if (!spoken.reply.http.isSuccess())
             throw Failure(lead.name + "'s model couldn't be reached (HTTP " + QString::number(spoken.reply.http.status) + ").");
-        const Line brief = reply(lead, spoken);
+        const Line brief = add(Line::Kind::Reply, spoken.reply.text, lead.handle);
         keepOn();
         onEvent({TeamChatEvent::Said{brief}});
 

@@ -43,7 +43,6 @@ public:
     // These answer at once, also in the middle of a turn.
     bool isMain() const { return id == TeamChats::mainID; }
     QString title() const;
-    QString file() const { return place_ + "/chat.json"; }
 
     // The last `count` lines before the newest `before`, the oldest first.
     QList<Line> latest(qsizetype count, qsizetype before = 0) const;
@@ -102,7 +101,6 @@ private:
     QString heardBy(const QString &handle, bool tellsOfMore = true) const;
     QString reason(const Waiting &waiting, const TeamSeat &seat) const;
     Spoken speak(const Agent &agent, const TeamSeat &seat, const Speech &speech, const OnTeamChatEvent &onEvent);
-    Line reply(const Agent &agent, const Spoken &spoken);
     QList<Line> answers(QList<Waiting> &queue, const TeamSeat &seat, const Given &given, qint64 most, const QString &except,
         const OnTeamChatEvent &onEvent);
     Failure noLead(const TeamSeat &seat) const;

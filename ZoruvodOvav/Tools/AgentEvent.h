@@ -47,10 +47,6 @@ struct AgentEvent {
         qint64 count = 0; // the entries that the transcript now holds
         bool operator==(const Said &) const = default;
     };
-    // The turn is over, and the chat holds it on the disk. What still comes makes room.
-    struct Saved {
-        bool operator==(const Saved &) const = default;
-    };
     struct Notice {
         QString text;
         bool operator==(const Notice &) const = default;
@@ -67,7 +63,7 @@ struct AgentEvent {
         bool operator==(const Drone &other) const { return number == other.number && *event == *other.event; }
     };
 
-    std::variant<Text, Thinking, ToolCall, ToolResult, Status, Waited, Begins, Said, Saved, Notice, Agent, Drone> what;
+    std::variant<Text, Thinking, ToolCall, ToolResult, Status, Waited, Begins, Said, Notice, Agent, Drone> what;
 
     static AgentEvent ofAgent(const QString &handle, AgentEvent event)
     {
