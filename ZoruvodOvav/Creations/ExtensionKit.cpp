@@ -320,12 +320,23 @@ Extension ExtensionKit::read(Kind kind, const QString &path, const QString &crea
     return extension;
 }
 
-// Puts a folder in the place of another, which then stands in its own.
+// Puts a folder in the place of an earlier one, which is moved to where the new one was.
 static void exchange(const QString &fresh, const QString &place)
 {
-    const QByteArray from = QFile::encodeName(fresh), to = QFile::encodeName(place);
-    if (::renameat2(AT_FDCWD, from.constData(), AT_FDCWD, to.constData(), QFileInfo::exists(place) ? RENAME_EXCHANGE : 0) < 0)
-        throw Failure("It couldn't be put in its place: " + qt_error_string() + '.');
+    const auto move = [](const QString &from, const QString &to, unsigned how = 0) {
+        return ::renameat2(AT_FDCWD, QFile::encodeName(from).constData(), AT_FDCWD, QFile::encodeName(to).constData(), how) == 0;
+    };
+    const bool isThere = QFileInfo::exists(place);
+    if (isThere && move(fresh, place, RENAME_EXCHANGE))
+        return;
+    const QString aside = fresh + ".old"; // not every disk can exchange two folders
+    if ((!isThere || move(place, aside)) && move(fresh, place)) {
+        move(aside, fresh);
+        return;
+    }
+    const QString reason = qt_error_string();
+    move(aside, place);
+    throw Failure("It couldn't be put in its place: " + reason + '.');
 }
 
 void ExtensionKit::install(const Extension &extension)
