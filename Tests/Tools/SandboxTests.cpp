@@ -189,7 +189,7 @@ static const QStringList tried{"cat ~/way/p.txt > ~/way/new", "cat a.txt", "cat 
     "sort --reverse a.txt", "mkdir --parents new/deep", "cat < ../../agents/ada/AGENT.md", "cp ../../agents/ada/AGENT.md .",
     "echo x > ../../agents/ada/memory",
     // ways past the reader that were found
-    "cd ~/build && mv ../build ../src/new && echo x > ../../../outside/new", "touch %n; printf -- %* PATH; ls",
+    "mkdir src/deep; cd src/deep && mv ../deep ../../new && echo x > ../../../hooks.json", "touch %n; printf -- %* PATH; ls",
     "rm top && mkdir top && echo x > top/../../../hooks.json", "cat /proc/self/cwd/a.txt", "shasum +c names", "!\v./x.sh", "find ..",
     "find ../.. -name b.txt"};
 
