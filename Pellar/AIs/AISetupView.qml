@@ -67,6 +67,14 @@ Item {
                     font.pixelSize: 15
                     color: Qt.alpha(Theme.ink, 0.65)
                 }
+                Words {
+                    width: parent.width
+                    horizontalAlignment: Text.AlignHCenter
+                    text: view.shelf.trouble
+                    visible: text !== ""
+                    color: Theme.red
+                    wrapMode: Text.Wrap
+                }
             }
             AISourcePicker {
                 anchors.horizontalCenter: parent.horizontalCenter

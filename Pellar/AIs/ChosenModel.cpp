@@ -1,8 +1,13 @@
 #include "AIs/ChosenModel.h"
 
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
+
+#include <QFileInfo>
 
 bool ChosenModel::usesPlaceholder()
 {
@@ -18,6 +23,19 @@ Model ChosenModel::current(const QString &file)
 bool ChosenModel::isChosen(const QString &file)
 {
     return AddedModels::defaultChat(file).has_value();
+}
+
+QString ChosenModel::trouble(const QString &file)
+{
+    try {
+        const std::optional<QByteArray> text = Files::read(file);
+        const std::optional<Json> list = text ? JsonText::read(*text) : Json::object();
+        if (list && list->is_object())
+            return {};
+    } catch (const Failure &) {
+        // The same to the user.
+    }
+    return "The list of your models can't be read. It stays where it is, beside the new one: " + QFileInfo(file).path() + ".";
 }
 
 void ChosenModel::choose(const ListedModel &model, const QString &file)

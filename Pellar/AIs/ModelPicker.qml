@@ -22,7 +22,7 @@ FormPanel {
     trouble: choice.trouble
     onAct: choice.choose()
 
-    ModelChoice {
+    ModelPickerDesk {
         id: choice
         shelf: picker.shelf
         provider: picker.provider
@@ -105,6 +105,7 @@ FormPanel {
             }
             Rule { }
             ListView {
+                FingerDrag { }
                 Layout.fillWidth: true
                 Layout.fillHeight: true
                 visible: choice.found > 0

@@ -1,5 +1,6 @@
 #include "AIs/ModelShelf.h"
 
+#include "AIs/ChosenModel.h"
 #include "Platform/Failure.h"
 #include "Platform/Preferences.h"
 #include "Platform/Text.h"
@@ -16,6 +17,11 @@ static bool isSame(const QString &left, const QString &right)
 ModelShelf::ModelShelf(KeyRing &keys, const QString &file) : keys_(keys), file_(file)
 {
     set_added(AddedModels::all(file_));
+}
+
+QString ModelShelf::trouble() const
+{
+    return ChosenModel::trouble(file_);
 }
 
 std::optional<ModelShelf::Listing> ModelShelf::listing(const QString &provider) const

@@ -30,6 +30,7 @@ class ModelShelf : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(KeyRing *keys READ keys CONSTANT)
+    Q_PROPERTY(QString trouble READ trouble CONSTANT) // why the list of added models couldn't be read
     OBSERVED(QList<AddedModel>, added) // as the file had them when this shelf last read or changed it
 
 public:
@@ -37,6 +38,7 @@ public:
 
     KeyRing *keys() const { return &keys_; }
     const QString &file() const { return file_; }
+    QString trouble() const;
 
     // What a provider answered when it was asked for its models.
     struct Listing {

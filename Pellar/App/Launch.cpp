@@ -1,6 +1,5 @@
 #include "App/Launch.h"
 
-#include "AIs/ChosenModel.h"
 #include "Platform/Trouble.h"
 
 constexpr int movesPerStep = 6;
@@ -14,11 +13,6 @@ Launch::Launch(const QList<LaunchStep> &steps, std::chrono::milliseconds pace) :
     pace_.setTimerType(Qt::PreciseTimer);
     pace_.setInterval(pace / movesPerStep);
     connect(&pace_, &QTimer::timeout, this, &Launch::move);
-}
-
-bool Launch::needsAI() const
-{
-    return !ChosenModel::isChosen();
 }
 
 void Launch::run()

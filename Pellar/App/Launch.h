@@ -46,9 +46,6 @@ public:
     Q_INVOKABLE void run();
     Q_SIGNAL void ended();
 
-    // Whether the user has yet to say which AI the program works with.
-    Q_INVOKABLE bool needsAI() const;
-
 private:
     void begin();
     void move();

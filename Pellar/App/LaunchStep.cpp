@@ -1,3 +1,4 @@
+#include "AIs/ChosenModel.h"
 #include "App/Launch.h"
 #include "Platform/Text.h"
 #include "Providers/AddedModels.h"
@@ -26,7 +27,7 @@ static QString staff()
 static QString models()
 {
     const qsizetype count = AddedModels::all().size();
-    return count ? QString::number(count) + " added" : "None added yet";
+    return count ? QString::number(count) + " added" : ChosenModel::trouble().isEmpty() ? "None added yet" : "The list can't be read";
 }
 
 static QString routines()

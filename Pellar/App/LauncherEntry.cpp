@@ -25,7 +25,8 @@ QString LauncherEntry::text(const QString &program, const QString &icon)
            "Categories=Office;\n"
            "Exec=" +
         quoted(program) + "\nIcon=" + icon +
-        "\nActions=quit;\n"
+        "\nStartupWMClass=pellar\n" // by which the desktop knows its windows
+        "Actions=quit;\n"
         "\n"
         "[Desktop Action quit]\n"
         "Name=Quit Pellar\n"

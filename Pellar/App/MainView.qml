@@ -7,10 +7,7 @@ import Pellar.Themes
 Item {
     id: view
 
-    readonly property var pages: ({ starting: "../App/LaunchView.qml", choosingAI: "../AIs/AISetupView.qml", content: "../Window/WorkspaceView.qml" })
-    property string screen: "starting" // one of the pages
     property var read // all pages, once the first one shows
-    property string next
     property real place // in widths of the view, from where the screen belongs
 
     signal menuWanted()
@@ -18,10 +15,9 @@ Item {
     // Until then there is only the background, which the window shows at once.
     function begin() {
         beginning.run()
-        page.setSource(pages.starting, { launch: beginning })
+        page.setSource(pages.page, { launch: beginning })
     }
-    function go(screen: string) {
-        next = screen
+    function goOn() {
         slide(-1, 0)
         turning.start()
     }
@@ -31,8 +27,9 @@ Item {
         sliding.restart()
     }
 
+    MainPages { id: pages }
     Launch { id: beginning; onEnded: pause.start() }
-    Timer { id: pause; interval: 600; onTriggered: view.go(beginning.needsAI() ? "choosingAI" : "content") }
+    Timer { id: pause; interval: 600; onTriggered: view.goOn() }
     ParallelAnimation {
         id: sliding
         readonly property int response: Motion.isReduced ? Motion.small : Motion.slide
@@ -44,12 +41,13 @@ Item {
         interval: Motion.isReduced ? 200 : 850
         onTriggered: {
             sliding.stop()
-            view.screen = view.next
+            pages.goOn()
             view.place = 1
-            page.setSource(view.pages[view.screen])
+            page.setSource(pages.page)
         }
     }
-    Shortcut { sequences: [StandardKey.Quit]; onActivated: view.Window.window.close() } // the program itself goes on
+    // Whichever window has the keyboard, this one closes. The program itself goes on.
+    Shortcut { sequences: [StandardKey.Quit]; context: Qt.ApplicationShortcut; onActivated: view.Window.window.close() }
     Shortcut { sequence: "F10"; onActivated: view.menuWanted() }
 
     ThemeBackground { anchors.fill: parent }
@@ -57,7 +55,7 @@ Item {
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
-        opacity: view.read && view.screen !== "content" ? 1 : 0
+        opacity: view.read && !pages.isLast ? 1 : 0
         visible: opacity > 0
         Behavior on opacity { Fade { response: Motion.isReduced ? 0 : Motion.content } }
     }
@@ -71,12 +69,12 @@ Item {
         asynchronous: true
         onLoaded: {
             view.slide(0, 1)
-            view.read = view.read || Object.values(view.pages).map(page => Qt.createComponent(page, Component.Asynchronous))
+            view.read = view.read || pages.all.map(page => Qt.createComponent(page, Component.Asynchronous))
         }
     }
     Connections {
         target: page.item
         ignoreUnknownSignals: true
-        function onDone() { view.go("content") }
+        function onDone() { view.goOn() }
     }
 }

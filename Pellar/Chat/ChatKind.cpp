@@ -1,10 +1,9 @@
 #include "Chat/ChatKind.h"
 
 #include "Chat/ChatLibrary.h"
+#include "Sessions/TeamChats.h"
 
 using Place = InboxPlace::Kind;
-
-static constexpr auto mainID = "main";
 
 namespace {
 
@@ -43,7 +42,7 @@ struct Described {
     {
         const ChatGreeting main{
             "person.3.fill", "This is your main chat with " + chat.team.name + ": the one that carries on. Type below to begin."};
-        const bool isMain = chat.id == mainID;
+        const bool isMain = chat.id == TeamChats::mainID;
         return {.title = isMain ? "Main Chat" : QString(),
             .partner = chat.team.name,
             .partnerID = "team/" + chat.team.handle,
@@ -55,7 +54,7 @@ struct Described {
     ChatDescription operator()(const ProjectsChat &chat) const
     {
         const QString who = lead.isEmpty() ? "its lead" : lead + ", who leads it here";
-        return {.title = chat.id == mainID ? "Main Chat" : QString(),
+        return {.title = chat.id == TeamChats::mainID ? "Main Chat" : QString(),
             .partner = chat.project.name,
             .partnerID = "project/" + chat.project.handle,
             .project = chat.project.handle,
@@ -63,7 +62,7 @@ struct Described {
                 "Everyone on " + chat.project.name + " is in this chat. What you say comes to " + who +
                     "; write @ and a handle to address a member or a team. Type below to begin."},
             .place = placeOf(Place::ProjectMain, Place::ProjectChat, chat.project.handle, chat.id),
-            .carriesOn = chat.id == mainID,
+            .carriesOn = chat.id == TeamChats::mainID,
             .isShared = true};
     }
     ChatDescription operator()(const SavedChat &chat) const
@@ -84,7 +83,7 @@ private:
     }
     static InboxPlace placeOf(Place main, Place beside, const QString &whose, const QString &id)
     {
-        if (id == mainID)
+        if (id == TeamChats::mainID)
             return {main, whose};
         return id.isEmpty() ? InboxPlace() : InboxPlace{beside, whose, id};
     }

@@ -47,7 +47,7 @@ public:
 
 // All that differs between the kinds of chats, but for how they are opened.
 struct ChatDescription {
-    QString title{}; // empty: it is named after what is said first
+    QString title{}; // empty until something is said by which it is named
     QString partner{}; // whom the user talks to
     QString partnerID{}; // the same in all chats of this kind with that partner
     QString agent{}; // the handle of the one agent that it is with, or empty

@@ -12,7 +12,7 @@ FocusScope {
 
     required property Conversation chat
     property bool isEmbedded
-    property var openThread // shows a thread by its link; undefined where the window can't
+    property var openThread // is given the Summon of a thread that the user opens; undefined where the window can't open one
 
     property alias tab: bar.tab // ChatToolbar.Chat, Files or List: the last two only in a window of its own
     property alias isListShown: bar.isListShown // the outline beside an embedded chat
@@ -85,6 +85,7 @@ FocusScope {
                 lines: screen.chat.lines
                 shownMade: screen.chat.made
                 isBusy: screen.chat.isBusy
+                voices: screen.chat.voices
                 partner: screen.chat.partner
                 greeting: screen.chat.greeting
                 pending: screen.chat.approvals.pending

@@ -2,7 +2,7 @@
 
 #include "AIs/AppKeys.h"
 #include "AIs/KeyBlock.h"
-#include "Chat/ChatKind.h"
+#include "Chat/ChatOpener.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/Drafts.h"
 #include "Chat/Composer/SlashMenu.h"
@@ -11,7 +11,6 @@
 #include "Permissions/Approvals.h"
 #include "Permissions/RoutineJudgement.h"
 #include "Sessions/ApprovalChat.h"
-#include "Sessions/LiveSession.h"
 
 // The last thread that was broken out of a chat.
 struct BrokenOut {
@@ -57,7 +56,9 @@ public:
 
     const ChatDescription &description() const { return description_; }
     const Workspace &workspace() const { return workspace_; }
-    const std::shared_ptr<LiveSession> &live() const { return live_; } // none before the session stands
+    // What is behind the chat: a session, or a chat of several agents. None before it was opened.
+    std::shared_ptr<LiveSession> live() const { return std::dynamic_pointer_cast<LiveSession>(chat_); }
+    std::shared_ptr<LiveTeamChat> group() const { return std::dynamic_pointer_cast<LiveTeamChat>(chat_); }
     Approvals *approvals() { return &approvals_; }
     ChatLines *lines() { return &transcript_.lines(); }
     const ChatTranscript &transcript() const { return transcript_; }
@@ -96,8 +97,6 @@ public:
 
 private:
     struct Message;
-    struct Opened;
-    struct Opener;
 
     template <class Type>
     const Type *as() const
@@ -105,6 +104,9 @@ private:
         return std::get_if<Type>(&kind_);
     }
     void describe();
+    void hearSpeakers();
+    void take(const ChatSpeakers &speakers);
+    void show(const OpenedChat &opened);
     std::optional<Model> ownModel() const;
     QList<Skill> skills() const;
 
@@ -131,13 +133,13 @@ private:
     std::shared_ptr<ChatDraft> draft_;
     MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
-    std::shared_ptr<LiveSession> live_;
+    std::shared_ptr<LiveChat> chat_;
     bool isStale_ = false; // the session has to be opened again before it can answer
     int renewals_ = 0; // of the agent
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     ChatTranscript transcript_;
-    QMap<QString, Agent> voices_;
+    ChatSpeakers speakers_;
 
     QString first_; // the message that began the chat here
     ChatMessage taken_; // the message that waits for the user's decision, or is being prepared

@@ -9,8 +9,10 @@
 std::optional<KeyBlock> Conversation::blocked(const QString &text, const QStringList &files)
 {
     KeyBlock block{.words = text, .files = files};
-    if (const std::optional<Model> model = ownModel()) {
-        const bool isMain = as<AgentsMainChat>(), canChange = isMain || (!live_ && !as<SavedChat>());
+    if (description_.isShared) {
+        block.rows = KeyBlock::rowsFor(speakers_.agents.values(), health_);
+    } else if (const std::optional<Model> model = ownModel()) {
+        const bool isMain = as<AgentsMainChat>(), canChange = isMain || (!chat_ && !as<SavedChat>());
         if (canChange) {
             const std::optional<Model> standIn = health_.standIn(*model);
             isStale_ |= isMain && (model != model_ || standIn != standIn_);
@@ -82,12 +84,22 @@ void Conversation::settleDefaults(bool switchesBack)
 
 void Conversation::lookIntoFailure()
 {
-    const std::optional<Model> model = ownModel();
-    const Provider *provider = model ? Providers::named(model->provider) : nullptr;
-    if (keyBlock() || !provider || provider->keyName().isEmpty())
+    if (keyBlock())
         return;
-    health_.lookInto(*model, [chat = QPointer(this), key = provider->keyName()] {
-        if (chat && chat->health_.isInTrouble(key) && !chat->keyBlock() && !chat->isBusy())
-            chat->set_keyBlock(chat->blocked({}, {}));
-    });
+    QList<std::optional<Model>> models;
+    if (description_.isShared)
+        std::ranges::transform(speakers_.agents, std::back_inserter(models), &Agent::brain);
+    else
+        models.append(ownModel());
+    QMap<QString, Model> asked; // one for each key
+    for (const std::optional<Model> &model : models) {
+        const Provider *provider = model ? Providers::named(model->provider) : nullptr;
+        if (provider && !provider->keyName().isEmpty())
+            asked[provider->keyName()] = *model;
+    }
+    for (const auto &[key, model] : asked.asKeyValueRange())
+        health_.lookInto(model, [chat = QPointer(this), key = key] {
+            if (chat && chat->health_.isInTrouble(key) && !chat->keyBlock() && !chat->isBusy())
+                chat->set_keyBlock(chat->blocked({}, {}));
+        });
 }

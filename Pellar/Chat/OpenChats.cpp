@@ -65,11 +65,8 @@ void OpenChats::closeAgents(const QString &handle, const Workspace &workspace, c
 
 void OpenChats::closeTeams(const QString &handle, const Workspace &workspace, const Then &then)
 {
-    using Kind = InboxPlace::Kind;
-    const auto isTeams = [&](const ChatDescription &chat) {
-        return chat.place.whose == handle && (chat.place.kind == Kind::TeamMain || chat.place.kind == Kind::TeamChat);
-    };
-    close(workspace.handle, isTeams, then);
+    close(
+        workspace.handle, [&](const ChatDescription &chat) { return chat.partnerID == "team/" + handle; }, then);
 }
 
 void OpenChats::closeProjects(const QString &handle, const Workspace &workspace, const Then &then)

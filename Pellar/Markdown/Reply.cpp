@@ -92,7 +92,16 @@ static DrawnText prose(const MarkdownBlock &block, int size, const Theme &theme)
         }
         if (run.start == lead && lead > 0 && words.startsWith(' '))
             words[0] = '\n';
-        drawn.append(words, run.end() <= lead ? leading : run.end() <= label ? quiet : format);
+        if (run.end() <= lead || run.end() <= label) {
+            QTextCharFormat special = run.end() <= lead ? leading : quiet;
+            if (!run.style.link.isEmpty()) {
+                special.setAnchor(true);
+                special.setAnchorHref(run.style.link);
+                special.setForeground(theme.accent);
+            }
+            format = special;
+        }
+        drawn.append(words, format);
     }
     return drawn;
 }

@@ -3,6 +3,7 @@
 #include "Shared/About.h"
 #include "Themes/ThemeChoice.h"
 
+#include <QActionGroup>
 #include <QCursor>
 #include <QGuiApplication>
 #include <QMessageBox>
@@ -45,6 +46,8 @@ void MainMenu::openAtPointer()
 void MainMenu::showThemes()
 {
     themes_->clear();
+    auto *one = new QActionGroup(themes_); // choosing the one that is ticked leaves its tick
+    connect(&ThemeChoice::shared(), &ThemeChoice::nameChanged, one, &QObject::deleteLater);
     const QString chosen = Theme::named(ThemeChoice::shared().name()).name;
     for (const bool isLight : {false, true}) {
         for (const Theme &theme : Theme::all()) {
@@ -52,6 +55,7 @@ void MainMenu::showThemes()
                 continue;
             QAction *action = themes_->addAction(theme.name, this, [name = theme.name] { ThemeChoice::shared().setName(name); });
             action->setCheckable(true);
+            action->setActionGroup(one);
             action->setChecked(theme.name == chosen);
         }
         if (!isLight)

@@ -9,17 +9,16 @@ struct PictureNode : QSGNode {
     std::unique_ptr<QSGTexture> texture;
     QList<QSGImageNode *> pieces;
 
-    void resize(QQuickWindow *window, int count)
+    // All at once: without a graphics card, Qt draws a piece that comes later in the corner of the window.
+    void fill(QQuickWindow *window, int count)
     {
-        while (pieces.size() < count) {
+        for (int at = 0; at < count; ++at) {
             QSGImageNode *piece = window->createImageNode();
             piece->setFiltering(QSGTexture::Linear);
-            piece->setTexture(texture.get()); // without a graphics card, Qt looks at it as soon as the piece is there
+            piece->setTexture(texture.get()); // Qt looks at it as soon as the piece is there
             appendChildNode(piece);
             pieces.append(piece);
         }
-        while (pieces.size() > count)
-            delete pieces.takeLast();
     }
 };
 
@@ -74,20 +73,23 @@ QSGNode *Drawing::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
         isStale_ = true;
         return nullptr;
     }
-    if (!node) {
+    const bool isStretched = end() && width() > *end() * 2 + 1;
+    const int count = isStretched ? 3 : 1;
+    if (!node || node->pieces.size() != count) {
+        delete node;
         node = new PictureNode;
         isStale_ = true;
     }
 
     const qreal scale = window()->effectiveDevicePixelRatio();
-    const bool isStretched = end() && width() > *end() * 2 + 1;
     if (isStale_) {
         node->texture.reset(window()->createTextureFromImage(picture({isStretched ? *end() * 2 + 1 : width(), height()}, scale),
             QQuickWindow::CreateTextureOptions(QQuickWindow::TextureHasAlphaChannel) | QQuickWindow::TextureCanUseAtlas));
         isStale_ = false;
     }
 
-    node->resize(window(), isStretched ? 3 : 1);
+    if (node->pieces.isEmpty())
+        node->fill(window(), count);
     const QMarginsF reach = this->reach();
     const QSizeF pixels = node->texture->textureSize();
     const auto show = [&](int piece, qreal from, qreal to, qreal left, qreal right) {

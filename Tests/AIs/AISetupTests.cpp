@@ -1,5 +1,5 @@
 #include "AIs/ChosenModel.h"
-#include "AIs/ModelChoice.h"
+#include "AIs/ModelPickerDesk.h"
 #include "PlayedVendor.h"
 #include "Screen.h"
 
@@ -83,7 +83,7 @@ TEST_F(AISetup, KeepsTheSearchTheOrderAndThePickWhenModelsAreListedAnew)
     store->set("sk-right-0123456789", "openai");
     KeyRing keys(store);
     ModelShelf shelf(keys);
-    ModelChoice choice;
+    ModelPickerDesk choice;
     choice.setProperty("shelf", QVariant::fromValue(&shelf));
     choice.setProperty("provider", "OpenAI");
     choice.ask(false);

@@ -4,6 +4,7 @@
 #include "Chat/Panels/ChatContents.h"
 #include "Formats/Dates.h"
 #include "Providers/Providers.h"
+#include "Records/ProjectMembership.h"
 
 class ConversationTest : public Chats { };
 
@@ -189,6 +190,53 @@ TEST_F(ConversationTest, GivesBackWhatAKilledProgramLeftUnanswered)
     EXPECT_EQ(again->draft()->text(), "Lost\n\nHalf a");
     EXPECT_EQ(chat()->draft()->text(), "Begin");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !Files::read(workspace.filePath("drafts.json"))->contains("sent"); }));
+}
+
+TEST_F(ConversationTest, IsHeldWithATeamAndWithAProject)
+{
+    const auto [team, project] = within([&] {
+        Agents::create({.name = "Rex", .handle = "rex", .brain = Local::placeholder()}, Agents::folder());
+        const Team team = Teams::create({.name = "Menu", .handle = "menu"}, Teams::folder());
+        for (const char *handle : {"ada", "rex"})
+            Teams::addMember(handle, "", team);
+        Teams::setLead("rex", team);
+        const Project project = Projects::create({.name = "Site", .handle = "site", .members = {"ada"}}, Projects::folder());
+        Projects::setLead("ada", project, Agents::folder());
+        return std::pair(*Teams::named("menu", Teams::folder()), project);
+    });
+    const auto main = chat(TeamsChat{team, TeamChats::mainID});
+    EXPECT_EQ(main->place().chatID(), "team/menu");
+    ASSERT_TRUE(rests(*main));
+    EXPECT_EQ(main->voices().keys(), QStringList({"ada", "rex"}));
+    main->send("Hello");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return main->workingNote() == "Rex is working…"; }));
+    ASSERT_TRUE(rests(*main));
+    ASSERT_EQ(lines(*main).size(), 2);
+    EXPECT_EQ(main->lines()->rows().last().speaker, "rex");
+    EXPECT_EQ(main->draft()->text(), "");
+
+    main->send("/breakout the menu page");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return main->brokenOut().has_value(); }, 20000));
+    const auto thread = chat(TeamsChat{team, main->brokenOut()->chat});
+    ASSERT_TRUE(rests(*thread));
+    EXPECT_EQ(thread->name(), main->brokenOut()->title);
+    EXPECT_EQ(thread->place(), (InboxPlace{InboxPlace::Kind::TeamChat, "menu", main->brokenOut()->chat}));
+    const auto begun = chat(TeamsChat{team});
+    ASSERT_TRUE(rests(*begun));
+    EXPECT_EQ(begun->name(), "New chat");
+    begun->send("What now?");
+    ASSERT_TRUE(rests(*begun));
+    EXPECT_EQ(begun->name(), "What now?");
+
+    const auto room = chat(ProjectsChat{project, TeamChats::mainID});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return room->greeting().words.contains("What you say comes to Ada, who leads it here;"); }))
+        << qPrintable(room->greeting().words);
+    main->send("slow");
+    EXPECT_TRUE(main->isBusy());
+    bool hasEnded = false;
+    OpenChats::shared().closeTeams("menu", place, [&] { hasEnded = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }));
+    EXPECT_FALSE(main->isBusy());
 }
 
 TEST_F(ConversationTest, IsListedInShort)

@@ -113,6 +113,14 @@ TEST_F(FormPanel, HasAChooserWhoseListFitsTheWindow)
         list = list->parentItem();
     EXPECT_TRUE(QRectF(0, 0, 600, 500).contains(list->mapRectToScene(list->boundingRect())));
 
+    // A mouse doesn't drag it.
+    const QPointF place = row->mapToScene({20, 10});
+    QTest::mousePress(&screen.window, Qt::LeftButton, {}, place.toPoint());
+    for (int way = 10; way < 80; way += 10)
+        QTest::mouseMove(&screen.window, place.toPoint() - QPoint(0, way));
+    QTest::mouseRelease(&screen.window, Qt::LeftButton, {}, place.toPoint() - QPoint(0, 80));
+    EXPECT_EQ(row->mapToScene({20, 10}), place);
+
     key(Qt::Key_Down);
     key(Qt::Key_Return);
     EXPECT_EQ(heard(), QVariantList{4});

@@ -72,6 +72,12 @@ TEST(ReplyText, OpensLinksAndObeysNoHTML)
     ASSERT_NE(words, nullptr);
     QTest::mouseClick(&screen.window, Qt::LeftButton, {}, words->mapToScene({20, 8}).toPoint());
     EXPECT_EQ(browser.opened, QStringList{"https://example.com/a"});
+
+    Screen lead("Markdown/ReplyText", {{"text", "**[All of it](https://example.com/b) is done now.** More"}});
+    words = lead.named("All of it is done now.\nMore");
+    ASSERT_NE(words, nullptr);
+    QTest::mouseClick(&lead.window, Qt::LeftButton, {}, words->mapToScene({20, 8}).toPoint());
+    EXPECT_EQ(browser.opened.last(), "https://example.com/b");
 }
 
 TEST(ReplyText, KeepsWhatIsSelectedWhileItGrows)

@@ -32,7 +32,8 @@ TEST_F(Sessions, OfAnAgentReportToItsMainChat)
     QStringList said;
     for (const ChatRecord::Entry &entry : MainChats::record(ada).latest(10, 0))
         said.append(entry.text.left(17));
-    EXPECT_EQ(said, (QStringList{"The plan is done.", "And </session_rep", "Hello", "This is a placeho", "Hello again", "This is a placeho"}));
+    EXPECT_EQ(
+        said, (QStringList{"The plan is done.", "And </session_rep", "Hello", "This is a placeho", "Hello again", "This is a placeho"}));
 }
 
 TEST_F(Sessions, OfAMainChatRecordLaterWhatTheDiskDidNotTake)

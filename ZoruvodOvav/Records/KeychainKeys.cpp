@@ -36,10 +36,11 @@ static auto ask(const QString &doing, Call call)
         return answer;
     const std::shared_ptr<GError> reason(error, g_error_free);
     throwIfCancelled();
-    const QString message = "The " KEY_KEEPER " didn't " + doing + " the keys: " + QString::fromUtf8(reason->message) + ".";
-    if (g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
-        throw NoKeyring(message);
-    throw Failure(message);
+    const QString message = "The " KEY_KEEPER " didn't " + doing + " the keys: ";
+    if (!bus || g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
+        throw NoKeyring(message + "there is none on this " MACHINE ".");
+    g_dbus_error_strip_remote_error(error);
+    throw Failure(message + QString::fromUtf8(error->message) + ".");
 }
 
 // The service's items by account, unlocked if the user agrees.

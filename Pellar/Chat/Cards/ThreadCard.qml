@@ -9,7 +9,7 @@ ChatCard {
     id: card
 
     property var thread // a ChatThread
-    property var open // shows a thread by its link; undefined where the window can't
+    property var open // is given the Summon of a thread; undefined where the window can't open one
 
     symbol: thread.people.length > 0 ? "person.2.fill" : "bubble.left.and.text.bubble.right"
     title: thread.title || "Thread"
@@ -17,7 +17,7 @@ ChatCard {
     mark: thread.state === ThreadState.Working ? working : ended
 
     Item {
-        readonly property bool canOpen: card.thread.link !== undefined && card.open !== undefined
+        readonly property bool canOpen: card.thread.place !== undefined && card.open !== undefined
         width: parent.width
         height: Math.max(outcome.height, opener.visible ? opener.height : 0)
         visible: outcome.text !== "" || canOpen
@@ -37,7 +37,7 @@ ChatCard {
             visible: parent.canOpen
             text: "Open Thread"
             help: "See everything said in the thread, and say something in it"
-            onClicked: card.open(card.thread.link)
+            onClicked: card.open(card.thread.place)
         }
     }
 

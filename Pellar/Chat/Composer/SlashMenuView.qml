@@ -23,6 +23,7 @@ Item {
         height: Math.min(rows.count, 8) * 36 + 10
 
         ListView {
+            FingerDrag { }
             id: rows
             property point pointer // a row that scrolls under a resting pointer isn't pointed at
             anchors { fill: parent; leftMargin: 6; rightMargin: 6 }

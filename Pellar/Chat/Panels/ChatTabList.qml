@@ -17,6 +17,7 @@ Item {
 
     Timer { interval: 30000; repeat: true; running: view.visible; onTriggered: view.now = new Date() }
     ListView {
+        FingerDrag { }
         id: list
         anchors.fill: parent
         spacing: 2

@@ -23,7 +23,7 @@ Item {
     readonly property alias finder: finder
     property int work: WorkingBox.Away
     property string note // what the agent is doing
-    property var openThread // shows a thread by its link; undefined where the window can't
+    property var openThread // is given the Summon of a thread that the user opens; undefined where the window can't open one
     property Item background // what the top fades into
     default property alias cards: more.data // further cards that wait for the user
 
@@ -31,8 +31,6 @@ Item {
     property var opened: ({}) // the rows that the user opened, by their ids
     property var openedSteps: ({}) // the same for the steps of each row
     readonly property real room: width - 48 - (ScrollBars.stay ? 12 : 0) // for the lines and the cards
-    property bool isFollowing: true
-    property bool isAboveEnd
     readonly property Item focused: Window.activeFocusItem
 
     signal answered(var id, var answer)
@@ -60,7 +58,7 @@ Item {
     }
 
     function bring(entry: int, block: int, roomAbove: var) {
-        isFollowing = false
+        following.leave()
         glide(() => {
             const row = lines.rowOf(entry)
             list.positionViewAtIndex(row, ListView.Beginning)
@@ -103,32 +101,6 @@ Item {
         objectName: "list"
 
         readonly property real end: footerItem ? footerItem.y + footerItem.height : 0 // unlike contentHeight, no guess when it is in view
-        property real endBefore
-        property real heightBefore
-        property bool wasNearEnd: true
-
-        // How much of it lies below the view.
-        function below(): real {
-            return end - contentY - height
-        }
-
-        // What has changed decides: when nothing but the place did, the user scrolled.
-        function heed() {
-            if (height <= 0)
-                return
-            if (end === endBefore && height === heightBefore) {
-                // On the way to the end the list also moves by itself, when it rounds its place.
-                if (!following.running || list.moving || T.ScrollBar.vertical.pressed)
-                    view.isFollowing = below() < 32
-            } else if (view.isFollowing || wasNearEnd) {
-                view.isFollowing = true
-                following.start()
-            }
-            endBefore = end
-            heightBefore = height
-            wasNearEnd = below() < 32
-            view.isAboveEnd = !wasNearEnd
-        }
 
         anchors.fill: parent
         model: view.lines
@@ -136,11 +108,10 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         clip: true
         cacheBuffer: 600
-        T.ScrollBar.vertical: ScrollBar { }
-        onContentYChanged: heed()
-        onEndChanged: heed()
-        onHeightChanged: heed()
+        T.ScrollBar.vertical: ScrollBar { id: bar }
         onMovementStarted: moving.stop()
+
+        FingerDrag { }
 
         header: Item { height: 42 }
         delegate: ChatRow {
@@ -185,18 +156,7 @@ Item {
         Column { id: more; width: parent.width; spacing: 14 }
     }
 
-    Timer {
-        id: following
-        interval: 0
-        onTriggered: {
-            if (!view.isFollowing)
-                return // the user has scrolled meanwhile
-            list.positionViewAtEnd()
-            view.isFollowing = true
-            if (list.below() >= 1)
-                start() // rows that came into view were higher than thought
-        }
-    }
+    EndFollower { id: following; list: list; end: list.end; isHeld: bar.pressed }
     Spring {
         id: moving
         property var place
@@ -208,7 +168,7 @@ Item {
 
     TopFade { width: parent.width; background: view.background }
     ToEndButton {
-        readonly property bool isNeeded: !view.isFollowing && view.isAboveEnd
+        readonly property bool isNeeded: !following.isFollowing && following.isAboveEnd
         anchors.horizontalCenter: parent.horizontalCenter
         y: parent.height - height - (view.work === WorkingBox.Away ? 12 : 51)
         opacity: isNeeded ? 1 : 0

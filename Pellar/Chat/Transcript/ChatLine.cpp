@@ -144,6 +144,22 @@ std::optional<ChatThread> ChatThread::of(const ChatEntry &step)
     return thread;
 }
 
+QVariant ChatThread::place() const
+{
+    using Kind = InboxPlace::Kind;
+    const auto chat = [this](Kind main, Kind beside, const QString &whose, const QString &id) {
+        return QVariant::fromValue(Summons::chat(id == "main" ? InboxPlace{main, whose} : InboxPlace{beside, whose, id}, title));
+    };
+    if (!link)
+        return {};
+    if (const auto *session = std::get_if<ThreadLink::Session>(&link->place))
+        return QVariant::fromValue(Summons::session(session->id));
+    if (const auto *project = std::get_if<ThreadLink::ProjectChat>(&link->place))
+        return chat(Kind::ProjectMain, Kind::ProjectChat, project->project, project->chat);
+    const auto &team = std::get<ThreadLink::TeamChat>(link->place);
+    return chat(Kind::TeamMain, Kind::TeamChat, team.team, team.chat);
+}
+
 QString ChatThread::detail() const
 {
     const QString words = state == ThreadState::Done ? "Done"

@@ -2,6 +2,7 @@
 
 #include "Made/MadeThing.h"
 #include "Shared/ChatEntry.h"
+#include "Shared/Summons.h"
 #include "WorkTools/ThreadLink.h"
 
 #include <variant>
@@ -48,10 +49,12 @@ struct ChatThread {
     FIELD(QString, outcome)
     OPTIONAL_FIELD(ThreadLink, link)
     Q_PROPERTY(QString detail READ detail)
+    Q_PROPERTY(QVariant place READ place)
 public:
     // Nothing when the entry is no step that starts a thread.
     static std::optional<ChatThread> of(const ChatEntry &step);
     QString detail() const;
+    QVariant place() const; // a Summon that opens it; undefined when it can't be opened
     bool operator==(const ChatThread &) const = default;
 };
 

@@ -57,8 +57,8 @@ Press {
             id: list
             minimumWidth: chooser.listWidth
             onOpened: {
-                const row = rows.itemAt(chooser.options.findIndex(option => option == chooser.chosen))
-                if (row)
+                const row = rows.itemAt(Math.max(0, chooser.options.findIndex(option => option == chooser.chosen)))
+                if (row) // the arrow keys go on from there
                     row.forceActiveFocus(chooser.visualFocus ? Qt.TabFocusReason : Qt.PopupFocusReason)
             }
             onAboutToHide: chooser.list = null

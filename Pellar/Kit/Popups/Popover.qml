@@ -45,6 +45,7 @@ T.Popup {
             id: content
             width: parent.width
             height: childrenRect.height
+            FingerDrag { }
             KeyAnswer { key: Qt.Key_Escape; onPressed: popover.close() }
         }
     }

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Kit
 
 // Lets what is put into it scroll up and down when it is too tall.
 Flickable {
@@ -13,6 +14,8 @@ Flickable {
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollBar { }
+
+    FingerDrag { }
 
     Item { id: content; width: area.width; height: childrenRect.height }
 }

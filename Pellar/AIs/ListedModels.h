@@ -17,7 +17,7 @@ struct ModelSorting {
 };
 
 // How the models that a provider lists are offered for choosing.
-namespace ModelPick {
+namespace ListedModels {
 
 // Those that one can talk to.
 QList<ListedModel> offered(const QList<ListedModel> &models);

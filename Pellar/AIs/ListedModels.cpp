@@ -1,10 +1,10 @@
-#include "AIs/ModelPick.h"
+#include "AIs/ListedModels.h"
 
 #include "Platform/Text.h"
 
 #include <QLocale>
 
-QList<ListedModel> ModelPick::offered(const QList<ListedModel> &models)
+QList<ListedModel> ListedModels::offered(const QList<ListedModel> &models)
 {
     static const QStringList others{"embed", "whisper", "tts", "transcribe", "moderation", "realtime", "audio"};
     QList<ListedModel> offered = models;
@@ -15,7 +15,7 @@ QList<ListedModel> ModelPick::offered(const QList<ListedModel> &models)
     return offered;
 }
 
-QList<ModelOrder> ModelPick::orders(const QList<ListedModel> &models)
+QList<ModelOrder> ListedModels::orders(const QList<ListedModel> &models)
 {
     const auto isUsual = [&](auto field) {
         return !models.isEmpty() &&
@@ -46,7 +46,7 @@ static void sort(QList<ListedModel> &models, std::optional<Value> ListedModel::*
     });
 }
 
-QList<ListedModel> ModelPick::sorted(const QList<ListedModel> &models, const ModelSorting &sorting)
+QList<ListedModel> ListedModels::sorted(const QList<ListedModel> &models, const ModelSorting &sorting)
 {
     QList<ListedModel> sorted = models;
     switch (sorting.order) {
@@ -65,17 +65,17 @@ QList<ListedModel> ModelPick::sorted(const QList<ListedModel> &models, const Mod
     return sorted;
 }
 
-QList<ListedModel> ModelPick::sorted(const QList<ListedModel> &models, ReleaseOrder order)
+QList<ListedModel> ListedModels::sorted(const QList<ListedModel> &models, ReleaseOrder order)
 {
     return sorted(models, {ModelOrder::Released, order == ReleaseOrder::OldestFirst});
 }
 
-QString ModelPick::released(const ListedModel &model)
+QString ListedModels::released(const ListedModel &model)
 {
     return model.made ? QLocale::c().toString(model.made->toLocalTime(), "MMM yyyy") : QString();
 }
 
-QString ModelPick::context(const ListedModel &model)
+QString ListedModels::context(const ListedModel &model)
 {
     return model.contextWindow ? Text::shortNumber(*model.contextWindow) : QString();
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "AIs/ModelPick.h"
+#include "AIs/ListedModels.h"
 #include "AIs/ModelShelf.h"
 #include "Platform/Rows.h"
 
-// The choice of a model to talk to, among those that a provider lists for the user's key.
-class ModelChoice : public QObject {
+// What a ModelPicker works with: the choice of a model to talk to, among those that a provider lists for the user's key.
+class ModelPickerDesk : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ModelShelf *shelf MEMBER shelf_ NOTIFY placed REQUIRED)
@@ -23,7 +23,7 @@ class ModelChoice : public QObject {
     OBSERVED(QString, trouble) // why the choice couldn't be kept
 
 public:
-    explicit ModelChoice(QObject *parent = nullptr);
+    explicit ModelPickerDesk(QObject *parent = nullptr);
 
     QAbstractItemModel *rows() { return &rows_; }
 
@@ -33,8 +33,8 @@ public:
     Q_INVOKABLE void pick(const ListedModel &model);
     Q_INVOKABLE void choose();
 
-    Q_INVOKABLE QString released(const ListedModel &model) const { return ModelPick::released(model); }
-    Q_INVOKABLE QString context(const ListedModel &model) const { return ModelPick::context(model); }
+    Q_INVOKABLE QString released(const ListedModel &model) const { return ListedModels::released(model); }
+    Q_INVOKABLE QString context(const ListedModel &model) const { return ListedModels::context(model); }
 
     Q_SIGNAL void placed();
     Q_SIGNAL void wantedChanged();

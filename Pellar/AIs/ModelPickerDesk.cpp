@@ -1,27 +1,27 @@
-#include "AIs/ModelChoice.h"
+#include "AIs/ModelPickerDesk.h"
 
 #include "AIs/ChosenModel.h"
 #include "Platform/Failure.h"
 
-ModelChoice::ModelChoice(QObject *parent) : QObject(parent)
+ModelPickerDesk::ModelPickerDesk(QObject *parent) : QObject(parent)
 {
-    connect(this, &ModelChoice::wantedChanged, this, &ModelChoice::show);
-    connect(this, &ModelChoice::placed, this, [this] {
+    connect(this, &ModelPickerDesk::wantedChanged, this, &ModelPickerDesk::show);
+    connect(this, &ModelPickerDesk::placed, this, [this] {
         if (!shelf_ || provider_.isEmpty())
             return;
-        connect(shelf_, &ModelShelf::listingsChanged, this, &ModelChoice::show, Qt::UniqueConnection);
+        connect(shelf_, &ModelShelf::listingsChanged, this, &ModelPickerDesk::show, Qt::UniqueConnection);
         show();
     });
 }
 
-void ModelChoice::show()
+void ModelPickerDesk::show()
 {
     const ModelShelf::Listing listing = shelf_->listing(provider_).value_or(ModelShelf::Listing());
-    const QList<ListedModel> offered = ModelPick::offered(listing.models);
-    const QList<ModelOrder> orders = ModelPick::orders(offered);
+    const QList<ListedModel> offered = ListedModels::offered(listing.models);
+    const QList<ModelOrder> orders = ListedModels::orders(offered);
     const ModelSorting usual{orders.contains(ModelOrder::Released) ? ModelOrder::Released : ModelOrder::Name};
     const ModelSorting sorting = sorting_.value_or(usual);
-    rows_.show(ModelPick::sorted(ModelShelf::matching(offered, wanted_), sorting));
+    rows_.show(ListedModels::sorted(ModelShelf::matching(offered, wanted_), sorting));
 
     QStringList names;
     for (const ModelOrder order : orders)
@@ -35,19 +35,19 @@ void ModelChoice::show()
     set_isListed(listing.state == ModelShelf::Listing::State::Listed);
 }
 
-void ModelChoice::sortBy(const QString &order)
+void ModelPickerDesk::sortBy(const QString &order)
 {
     sorting_ = {valueNamed<ModelOrder>(order).value_or(ModelOrder::Name), order == this->order() && !isReversed()};
     show();
 }
 
-void ModelChoice::pick(const ListedModel &model)
+void ModelPickerDesk::pick(const ListedModel &model)
 {
     set_picked(QVariant::fromValue(model));
     set_trouble({});
 }
 
-void ModelChoice::choose()
+void ModelPickerDesk::choose()
 {
     if (!picked().isValid())
         return;
