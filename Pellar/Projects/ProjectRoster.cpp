@@ -1,6 +1,7 @@
 #include "Projects/ProjectRoster.h"
 
 #include "Chat/OpenChats.h"
+#include "Platform/Failure.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/SessionStore.h"

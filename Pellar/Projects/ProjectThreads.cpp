@@ -1,6 +1,8 @@
 #include "Projects/ProjectThreads.h"
 
+#include "Sessions/ProjectChats.h"
 #include "Shared/OfWorkspace.h"
+#include "Staff/TeamRoster.h"
 
 ProjectThreads::ProjectThreads(const Workspace &workspace) :
     workspace_(workspace), projects_(ofWorkspace<ProjectRoster>(workspace)), agents_(ofWorkspace<AgentRoster>(workspace))
@@ -16,6 +18,7 @@ ProjectThreads::ProjectThreads(const Workspace &workspace) :
 void ProjectThreads::refresh()
 {
     projects()->refresh();
+    findGroupChats();
 }
 
 void ProjectThreads::choose(const QString &project)
@@ -26,6 +29,18 @@ void ProjectThreads::choose(const QString &project)
     set_chosen(project);
     groupChats_.show({});
     settle();
+    findGroupChats();
+}
+
+void ProjectThreads::findGroupChats()
+{
+    reading_ = {};
+    if (!project())
+        return;
+    const auto find = [project = *project(), workspace = workspace_] {
+        return Workspaces::within(workspace, [&] { return TeamRoster::listed(ProjectChats::list(project)); });
+    };
+    reading_ = Errand(find, [this](std::future<QList<AgentChat>> found) { groupChats_.show(found.get()); });
 }
 
 void ProjectThreads::show(const QString &project, const std::function<void()> &then)
@@ -64,6 +79,7 @@ ChatTabs *ProjectThreads::tabsOf(const Project &project)
     if (tabs)
         return tabs.get();
     tabs = std::make_unique<ChatTabs>(workspace_);
+    connect(tabs.get(), &ChatTabs::closed, this, &ProjectThreads::findGroupChats);
     // A thread that was broken out of the main chat opens, whatever is shown by now.
     connect(tabs.get(), &ChatTabs::brokenOut, this, [this, handle = project.handle](const BrokenOut &thread) {
         if (const std::optional<Project> project = projects()->project(handle); project && !thread.chat.isEmpty())

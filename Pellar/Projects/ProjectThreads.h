@@ -49,12 +49,14 @@ private:
     void settle();
     ChatTabs *tabsOf(const Project &project);
     std::optional<Agent> starter() const;
+    void findGroupChats();
 
     const Workspace workspace_;
     const std::shared_ptr<ProjectRoster> projects_;
     const std::shared_ptr<AgentRoster> agents_;
     std::map<QString, std::unique_ptr<ChatTabs>> tabs_; // by the project's handle
     ChatTabs *shown_ = nullptr; // the chosen project's
+    Errand reading_; // of the group chats
     int choices_ = 0; // how often one was chosen
     Rows<AgentChat, &AgentChat::id> groupChats_;
 };

@@ -13,14 +13,11 @@ void PermissionDesk::refresh()
 {
     reading_ = Errand([workspace = workspace_] { return Permissions::settings(workspace); },
         [this](std::future<PermissionSettings> read) {
-            try {
+            set_trouble(troubleWith([&] {
                 settings_ = read.get();
-                set_trouble({});
                 set_isRead(true);
                 emit settingsChanged();
-            } catch (const Failure &failure) {
-                set_trouble(failure.message());
-            }
+            }));
         });
 }
 

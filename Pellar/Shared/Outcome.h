@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Failure.h"
 #include "Platform/Observed.h"
+#include "Platform/Trouble.h"
 
 #include <QPointer>
 #include <QtQml/qqmlregistration.h>
@@ -20,6 +20,8 @@ class Outcome : public QObject {
 
 public:
     using QObject::QObject;
+
+    Q_INVOKABLE void forget() { set_trouble({}); } // what went wrong the last time
 
     // It went well. `result` is the record as it is now, or what else was asked for; undefined after a removal.
     Q_SIGNAL void came(const QVariant &result);
@@ -43,17 +45,15 @@ private:
     void take(std::future<Result> result)
     {
         QVariant value;
-        try {
+        const QString trouble = troubleWith([&] {
             if constexpr (std::is_void_v<Result>)
                 result.get();
             else
                 value = QVariant::fromValue(result.get());
-        } catch (const std::exception &error) {
-            set_trouble(error.what());
-            set_isAwaited(false);
-            return;
-        }
+        });
+        set_trouble(trouble);
         set_isAwaited(false);
-        emit came(value);
+        if (trouble.isEmpty())
+            emit came(value);
     }
 };

@@ -15,7 +15,7 @@ void Roster::refresh(const std::function<void()> &then)
     reading_ = Errand([workspace = workspace_, read = read_] { return Workspaces::within(workspace, read); },
         [this](std::future<Show> found) {
             const auto waiting = std::exchange(waiting_, {});
-            found.get()();
+            troubleWith([&] { found.get()(); }); // what can't be read stays as it was shown
             set_isRead(true);
             for (const auto &then : waiting)
                 then();

@@ -1,6 +1,7 @@
 #include "Staff/AgentRoster.h"
 
 #include "Chat/OpenChats.h"
+#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Trouble.h"
 #include "Records/RecordFile.h"

@@ -1,5 +1,6 @@
 #include "Staff/PeopleRoster.h"
 
+#include "Platform/Failure.h"
 #include "Staff/Typed.h"
 
 static constexpr auto nameNeeded = "A human needs a name.";

@@ -76,6 +76,9 @@ public:
     // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.
     Q_INVOKABLE QString freeHandle(const QString &name, const QString &otherwise) const;
 
+    // The handles of the agents that a text names, one a line, and who aren't on the team yet.
+    Q_INVOKABLE QStringList newcomers(const QString &text, const Team &team) const;
+
     // With their records, the lead first. `owner` is the project whose members they are.
     QList<TeamMember> members(
         const QList<ProjectMember> &members, const QString &lead, const std::optional<Project> &owner = {}) const;

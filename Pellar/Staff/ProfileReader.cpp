@@ -1,5 +1,7 @@
 #include "Staff/ProfileReader.h"
 
+#include "Platform/Trouble.h"
+
 static ProfileReader::Whose recordIn(const QVariant &value)
 {
     if (value.canConvert<Agent>())
@@ -66,7 +68,7 @@ void ProfileReader::refresh()
     const Workspace workspace = workspace_.canConvert<Workspace>() ? workspace_.value<Workspace>() : Workspaces::shown();
     reading_ = Errand([workspace, read = reading(whose_)] { return Workspaces::within(workspace, read); },
         [this](std::future<Show> found) {
-            found.get()();
+            troubleWith([&] { found.get()(); });
             set_isRead(true);
         });
 }

@@ -1,6 +1,7 @@
 #include "Staff/TeamRoster.h"
 
 #include "Chat/OpenChats.h"
+#include "Platform/Failure.h"
 #include "Records/RecordFile.h"
 #include "Staff/Typed.h"
 
@@ -118,4 +119,20 @@ void TeamRoster::setLead(const QString &member, const QString &team, Outcome *ou
 void TeamRoster::makeChiefLead(const QString &team, Outcome *outcome)
 {
     Roster::change([=] { Teams::setChiefAsLead(named(team)); }, outcome);
+}
+
+QList<AgentChat> TeamRoster::listed(const QList<TeamChatInfo> &chats)
+{
+    QList<AgentChat> listed;
+    for (const TeamChatInfo &chat : chats)
+        listed.append({chat.id, chat.title, chat.updated, chat.isAgentsOnly()});
+    return listed;
+}
+
+void TeamRoster::findChats(const Team &team, const std::function<void(const QList<AgentChat> &)> &done)
+{
+    const auto find = [team, workspace = workspace()] {
+        return Workspaces::within(workspace, [&] { return listed(TeamChats::list(team)); });
+    };
+    chats_.start(find, [done](std::future<QList<AgentChat>> found) { done(found.get()); });
 }

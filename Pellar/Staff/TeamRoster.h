@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Records/Team.h"
+#include "Sessions/TeamChats.h"
+#include "Shared/AgentChat.h"
 #include "Shared/Roster.h"
 
 // The teams of one workspace. Teams and members are named by their handles.
@@ -28,4 +30,12 @@ public:
     Q_INVOKABLE void removeMember(const QString &member, const QString &team, Outcome *outcome);
     Q_INVOKABLE void setLead(const QString &member, const QString &team, Outcome *outcome);
     Q_INVOKABLE void makeChiefLead(const QString &team, Outcome *outcome); // the Chief of Staff joins, if need be
+
+    // A team's chats beside its main chat, the latest first.
+    void findChats(const Team &team, const std::function<void(const QList<AgentChat> &)> &done);
+    // The same for any list of such chats.
+    static QList<AgentChat> listed(const QList<TeamChatInfo> &chats);
+
+private:
+    Errands chats_;
 };

@@ -20,34 +20,20 @@ Item {
     readonly property color line: isQuiet ? Theme.primary(0.14) : Qt.rgba(1, 1, 1, 0.3)
     readonly property int at: tabs.findIndex(tab => tab == selection)
     readonly property Item current: at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
-    // The open tab's edges, measured. While it slides, they are still a part of the way from where it was.
-    property Item open
-    readonly property real openLeft: open ? row.x + open.x : 0
-    readonly property real openRight: open ? openLeft + open.width : 0
-    property real way: 1
-    property point from
-    readonly property real leftEdge: openLeft + (from.x - openLeft) * (1 - way)
-    readonly property real rightEdge: openRight + (from.y - openRight) * (1 - way)
 
     signal chose(var tab)
 
     implicitHeight: 30
     implicitWidth: row.width + Math.max(leading, 0)
     Accessible.role: Accessible.PageTabList
-    onCurrentChanged: {
-        const isSliding = open && current
-        from = Qt.point(leftEdge, rightEdge)
-        open = current
-        if (isSliding)
-            slide.restart()
-    }
-    Spring { id: slide; target: strip; property: "way"; from: 0; to: 1; response: Motion.selection }
+
+    OpenTabEdges { id: open; current: strip.current }
 
     SubtabNotch {
         anchors.fill: parent
-        visible: strip.open && strip.groundAbove >= 0
-        leading: strip.leftEdge
-        trailing: strip.rightEdge
+        visible: strip.current && strip.groundAbove >= 0
+        leading: row.x + open.left
+        trailing: row.x + open.right
         groundAbove: strip.groundAbove
         groundCorner: strip.groundCorner
         fill: strip.isDeep ? Theme.deep : Theme.heading
@@ -108,9 +94,9 @@ Item {
     }
     SubtabNotch {
         anchors.fill: parent
-        visible: strip.open
-        leading: strip.leftEdge
-        trailing: strip.rightEdge
+        visible: strip.current
+        leading: row.x + open.left
+        trailing: row.x + open.right
         line: strip.line
     }
 }

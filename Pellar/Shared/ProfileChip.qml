@@ -1,0 +1,31 @@
+import QtQuick
+import Pellar.Themes
+
+// One short fact in the heading of a profile.
+Rectangle {
+    id: chip
+
+    property string symbol
+    property string text
+
+    implicitWidth: face.implicitWidth + 18
+    implicitHeight: 23
+    radius: height / 2
+    color: Theme.primary(0.07)
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
+
+    Row {
+        id: face
+        anchors.centerIn: parent
+        spacing: 5
+        Symbol { anchors.verticalCenter: parent.verticalCenter; name: chip.symbol; size: 10; color: Theme.secondary }
+        Words {
+            anchors.verticalCenter: parent.verticalCenter
+            text: chip.text
+            font.pixelSize: 12
+            color: Theme.primary(0.8)
+            Accessible.ignored: true
+        }
+    }
+}

@@ -1,0 +1,61 @@
+import QtQuick
+import Pellar.Shared
+import Pellar.Staff
+import Pellar.Themes
+
+// Lies over the page of a team, and puts agents on it that are dragged there from a list.
+Item {
+    id: drop
+
+    required property QtObject personnel
+    required property var team
+    property real corner: 12
+    property alias trouble: joining.trouble
+
+    anchors.fill: parent
+
+    Outcome { id: joining }
+    DropArea {
+        id: area
+
+        // Those who hang at the pointer and aren't on the team yet. Files have a text too: they are for the chat below.
+        function newcomers(drag) { return drag.hasUrls ? [] : drop.personnel.newcomers(drag.text, drop.team) }
+
+        anchors.fill: parent
+        onEntered: drag => drag.accepted = newcomers(drag).length > 0
+        onDropped: dropped => {
+            const agents = newcomers(dropped)
+            if (agents.length === 0)
+                return
+            dropped.accept(Qt.CopyAction)
+            drop.personnel.teams.addMembers(agents, drop.team.handle, joining)
+        }
+    }
+    Item {
+        anchors.fill: parent
+        opacity: area.containsDrag ? 1 : 0
+        visible: opacity > 0
+        Behavior on opacity { Fade { response: Motion.small } }
+
+        Rectangle {
+            anchors.fill: parent
+            radius: drop.corner
+            color: Qt.alpha(Theme.accent, 0.1)
+            border { width: 2; color: Theme.accent }
+        }
+        Rectangle {
+            anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 14 }
+            width: face.implicitWidth + 24
+            height: 28
+            radius: 14
+            color: Theme.glass.bottom
+            Row {
+                id: face
+                anchors.centerIn: parent
+                spacing: 5
+                Symbol { anchors.verticalCenter: parent.verticalCenter; name: "plus.circle.fill"; size: 12; weight: Font.Medium }
+                Words { text: "Drop to add to the team"; font { pixelSize: 12; weight: Font.Medium } }
+            }
+        }
+    }
+}

@@ -1,0 +1,34 @@
+#include "FolderTest.h"
+#include "Library/Toolbox.h"
+
+#include <QDir>
+#include <QTest>
+
+class ToolboxTest : public FolderTest { };
+
+TEST_F(ToolboxTest, OpensWhatIsNamedElsewhereAndClosesWhatIsGone)
+{
+    write("knowledge/cats/bundle.json", R"({"title":"Cats"})");
+    const Workspace workspace{.handle = "shop", .folder = folder.path()};
+    Toolbox toolbox(workspace);
+    toolbox.showBundle("cats");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return toolbox.bundle() != nullptr; }));
+    EXPECT_EQ(toolbox.page(), Toolbox::Knowledge);
+    toolbox.knowledge()->refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return toolbox.knowledge()->isRead(); }));
+    const BundleReader *reader = toolbox.bundle();
+    toolbox.open(toolbox.knowledge()->bundles().first());
+    EXPECT_EQ(toolbox.bundle(), reader); // it stays as it is
+
+    QDir(folder.filePath("knowledge/cats")).removeRecursively();
+    toolbox.knowledge()->refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return toolbox.bundle() == nullptr; }));
+
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    const PluginItem skill = toolbox.plugins()->items().first();
+    toolbox.set_kind(skill.kind);
+    toolbox.toggle(skill.name);
+    EXPECT_EQ(toolbox.plugin(), skill);
+    toolbox.toggle(skill.name);
+    EXPECT_FALSE(toolbox.plugin());
+}
