@@ -50,6 +50,7 @@ int main(int count, char **words)
     engine.rootContext()->setContextProperty("bundle",
         QVariantMap{
             {"front", QVariant::fromValue(&front)}, {"document", QVariant::fromValue(&document)}, {"found", QVariant::fromValue(&found)}});
+    engine.rootContext()->setContextProperty("studio", QVariant::fromValue(bundle.workspace));
     const SampleMade made;
     engine.rootContext()->setContextProperty("things", made.properties());
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {

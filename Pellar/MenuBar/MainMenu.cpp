@@ -14,7 +14,7 @@ static void tellAbout()
 {
     static QPointer<QMessageBox> box;
     if (!box) {
-        box = new QMessageBox(QMessageBox::NoIcon, "About Pellar", "Pellar\n" + About::versionAndBuild(), QMessageBox::Ok);
+        box = new QMessageBox(QMessageBox::NoIcon, "About Pellar", "Pellar\nv. " + About::versionAndBuild(), QMessageBox::Ok);
         box->setIconPixmap(QIcon(":/Pellar/Shared/Pellar.svg").pixmap(64, 64));
         box->setAttribute(Qt::WA_DeleteOnClose);
         box->setModal(false);

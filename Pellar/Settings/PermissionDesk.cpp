@@ -2,10 +2,14 @@
 
 #include "Formats/PathPattern.h"
 
+#include <QQuickWindow>
+
 using List = PermissionSettings::List;
 
-PermissionDesk::PermissionDesk(const Workspace &workspace) : workspace_(workspace)
+void PermissionDesk::setWorkspace(const Workspace &workspace)
 {
+    workspace_ = workspace;
+    set_isRead(false);
     refresh();
 }
 
@@ -71,6 +75,24 @@ void PermissionDesk::removeRule(const QString &rule, const QString &list, Outcom
 void PermissionDesk::addFolder(const QString &folder, Outcome *outcome)
 {
     change([=, workspace = workspace_] { Permissions::addFolder(folder, workspace); }, outcome);
+}
+
+void PermissionDesk::chooseFolder(QQuickItem *view, Outcome *outcome)
+{
+    if (!dialog_) {
+        dialog_ = new QFileDialog(nullptr, "A folder agents in this workspace can work in without asking.", QDir::homePath());
+        dialog_->setAttribute(Qt::WA_DeleteOnClose);
+        dialog_->setFileMode(QFileDialog::Directory);
+        dialog_->setOption(QFileDialog::ShowDirsOnly);
+        dialog_->setLabelText(QFileDialog::Accept, "Add");
+        connect(dialog_, &QFileDialog::fileSelected, this,
+            [this, waiting = QPointer(outcome)](const QString &folder) { addFolder(folder, waiting); });
+        dialog_->winId();
+        dialog_->windowHandle()->setTransientParent(view->window());
+        dialog_->setWindowModality(Qt::WindowModal);
+    }
+    dialog_->show();
+    dialog_->raise();
 }
 
 void PermissionDesk::removeFolder(const QString &folder, Outcome *outcome)

@@ -4,12 +4,17 @@
 #include "Platform/Errands.h"
 #include "Shared/Outcome.h"
 
-// The permission settings of one workspace, for the page on which the user changes them. A change holds for the chats that begin
-// afterwards. Modes and lists go by their names in the file: "ask", "dontAsk" and "bypass"; "allow", "ask" and "deny".
+#include <QFileDialog>
+#include <QQuickItem>
+
+// The permission settings of one workspace, for the page on which the user changes them:
+//   PermissionDesk { workspace: state.workspaces.current }
+// A change holds for the chats that begin afterwards. Modes and lists go by their names in the file: "ask", "dontAsk" and "bypass";
+// "allow", "ask" and "deny".
 class PermissionDesk : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    QML_UNCREATABLE("made for a workspace")
+    Q_PROPERTY(Workspace workspace READ workspace WRITE setWorkspace REQUIRED)
     OBSERVED(bool, isRead) // the settings stand here; they stay when they can't be read again
     OBSERVED(QString, trouble) // why they couldn't be read the last time
     Q_PROPERTY(QString mode READ mode NOTIFY settingsChanged)
@@ -19,7 +24,11 @@ class PermissionDesk : public QObject {
     Q_PROPERTY(QString ownFolder READ ownFolder NOTIFY settingsChanged)
 
 public:
-    explicit PermissionDesk(const Workspace &workspace);
+    explicit PermissionDesk(QObject *parent = nullptr) : QObject(parent) { }
+    ~PermissionDesk() override { delete dialog_; }
+
+    const Workspace &workspace() const { return workspace_; }
+    void setWorkspace(const Workspace &workspace);
 
     QString mode() const { return nameOf(settings_.mode); }
     QVariantMap rules() const;
@@ -35,6 +44,8 @@ public:
     Q_INVOKABLE void addRule(const QString &rule, const QString &list, Outcome *outcome);
     Q_INVOKABLE void removeRule(const QString &rule, const QString &list, Outcome *outcome);
     Q_INVOKABLE void addFolder(const QString &folder, Outcome *outcome);
+    // Lets the user choose the folder, in front of the view's window.
+    Q_INVOKABLE void chooseFolder(QQuickItem *view, Outcome *outcome);
     Q_INVOKABLE void removeFolder(const QString &folder, Outcome *outcome);
 
     Q_SIGNAL void settingsChanged();
@@ -42,8 +53,9 @@ public:
 private:
     void change(const std::function<void()> &work, Outcome *outcome);
 
-    const Workspace workspace_;
+    Workspace workspace_;
     PermissionSettings settings_;
+    QPointer<QFileDialog> dialog_;
     Errand reading_; // the latest; earlier ones are let go
     Errands errands_;
 };

@@ -36,7 +36,7 @@ static quint64 installedMemory()
 const QString &About::versionAndBuild()
 {
     const ThisProgram::Facts &facts = ThisProgram::facts();
-    static const QString text = "v. " + facts.version + (facts.build.isEmpty() ? QString() : ", build " + facts.build);
+    static const QString text = facts.version + (facts.build.isEmpty() ? QString() : ", build " + facts.build);
     return text;
 }
 

@@ -4,12 +4,14 @@
 
 #include <QtQml/qqmlregistration.h>
 
-// Lets a view follow something that the user switched on or off: PreferenceFlag { id: local; key: "showsLocalAI" }    local.isOn
+// Something that the user switches on or off, for a view that follows it or lets it be switched:
+//   PreferenceFlag { id: backups; key: "allowsModelBackups"; otherwise: true }    backups.isOn = false
 class PreferenceFlag : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QString key MEMBER key_ NOTIFY changed REQUIRED)
-    Q_PROPERTY(bool isOn READ isOn NOTIFY changed)
+    Q_PROPERTY(bool otherwise MEMBER otherwise_ NOTIFY changed) // what holds while the user hasn't chosen
+    Q_PROPERTY(bool isOn READ isOn WRITE turn NOTIFY changed)
 
 public:
     explicit PreferenceFlag(QObject *parent = nullptr) : QObject(parent)
@@ -20,10 +22,12 @@ public:
         });
     }
 
-    bool isOn() const { return Preferences::shared().flag(key_); }
+    bool isOn() const { return Preferences::shared().flag(key_, otherwise_); }
+    void turn(bool isOn) { Preferences::shared().set(key_, isOn); }
 
     Q_SIGNAL void changed();
 
 private:
     QString key_;
+    bool otherwise_ = false;
 };

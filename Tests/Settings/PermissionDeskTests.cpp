@@ -6,7 +6,8 @@ class PermissionDeskTest : public FolderTest { };
 
 TEST_F(PermissionDeskTest, ChangesOneWorkspaceAndSaysWhyItCannot)
 {
-    PermissionDesk desk({.handle = "shop", .folder = folder.path()});
+    PermissionDesk desk;
+    desk.setWorkspace({.handle = "shop", .folder = folder.path()});
     EXPECT_TRUE(desk.needsConfirming("bypass"));
     EXPECT_FALSE(desk.needsConfirming("dontAsk"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isRead(); }));

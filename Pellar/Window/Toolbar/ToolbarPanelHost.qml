@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Kit
+import Pellar.Settings
 import Pellar.Shared
 import Pellar.Themes
 import Pellar.Window
@@ -17,7 +18,9 @@ Item {
     property var pages: ({}) // the title of the one that a panel shows, by the panel
     property bool showsTesting
     // Each reads `page` and `isShown` of the place that it is put into.
-    readonly property var panels: ({ })
+    readonly property var panels: ({
+        [ToolbarPanel.Settings]: settings
+    })
     readonly property var offered: Object.keys(panels).map(Number)
 
     signal asked(var summon)
@@ -98,6 +101,8 @@ Item {
         ]
         sourceComponent: card
     }
+
+    Component { id: settings; ToolbarSettings { page: parent.page; workspace: host.window.workspaces.current } }
 
     Component {
         id: card

@@ -1,0 +1,76 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Markdown
+import Pellar.Settings
+import Pellar.Themes
+
+// Which program runs, and how to end it, to start it again, or to begin from nothing.
+Column {
+    id: page
+
+    property bool isConfirmingReset
+
+    spacing: 10
+
+    RunningProgram { id: program }
+
+    SelectableText {
+        width: parent.width
+        textFormat: TextEdit.RichText
+        text: "<p style='font-size: %1px; font-weight: 500; margin: 0 0 3px 0'>%2</p><p style='font-size: %3px; color: %4; margin: 0'>%5</p>"
+            .arg(Theme.callout).arg(page.escaped(program.version)).arg(Theme.caption).arg(Theme.secondary)
+            .arg(page.escaped(program.origin).replace("\n", "<br>"))
+    }
+    Rule { }
+    SettingNote { font.pixelSize: Theme.callout; text: program.staying }
+    Flow {
+        width: parent.width
+        spacing: 8
+        PushButton { text: "Quit Pellar"; onClicked: program.quit() }
+        PushButton { text: "Reload Pellar"; onClicked: program.restart(false) }
+    }
+    SettingNote { text: "Reload starts Pellar again, as it is: nothing is removed." }
+    Rule { }
+    Loader {
+        width: parent.width
+        sourceComponent: page.isConfirmingReset ? confirmation : offer
+    }
+
+    function escaped(text: string): string {
+        return text.replace(/&/g, "&amp;").replace(/</g, "&lt;")
+    }
+
+    Component {
+        id: offer
+        Column {
+            spacing: 10
+            PushButton { text: "Reset Everything…"; onClicked: page.isConfirmingReset = true }
+            SettingNote { text: "For testing: Pellar as it is when first installed, with nothing of yours in it." }
+        }
+    }
+    Component {
+        id: confirmation
+        Column {
+            spacing: 10
+            SettingNote { text: "Reset everything?"; font { pixelSize: Theme.callout; weight: Font.Medium } color: Theme.ink }
+            SettingNote {
+                font.pixelSize: Theme.callout
+                text: "This removes everything Pellar has: every workspace, with its agents, teams, people, projects, chats, memory and everything made; your rules and work folders; the AI models and the API keys; and Pellar's settings. Pellar then starts again as it does when first installed."
+            }
+            SettingNote {
+                text: "The data goes to the Trash, so it can be put back from there until the Trash is emptied; the API keys are removed for good. Folders of your own that Pellar worked in aren't touched. The command line shares this data, and loses it too."
+            }
+            Flow {
+                width: parent.width
+                spacing: 8
+                PushButton { text: "Reset and Restart"; isDestructive: true; onClicked: program.restart(true) }
+                PushButton { text: "Cancel"; onClicked: page.isConfirmingReset = false }
+            }
+        }
+    }
+    component Rule: Item {
+        width: parent.width
+        height: 17
+        Rectangle { y: 8; width: parent.width; height: 1; color: Theme.primary(0.14) }
+    }
+}
