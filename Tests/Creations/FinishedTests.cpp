@@ -58,6 +58,11 @@ TEST_F(FinishedFiles, AreTypesetAsTheirKindWantsIt)
 
     EXPECT_EQ(build("typeset book.md letter.pdf document"), "");
     EXPECT_TRUE(pages("letter.pdf")[0].startsWith("One The first chapter. Two word"));
+    write("long.md", "See " + QByteArray(300, 'x') + "\n\n| " + QByteArray(300, 'y'));
+    EXPECT_EQ(build("typeset long.md long.pdf document"), "");
+    QPdfDocument wide;
+    wide.load(folder.filePath("long.pdf"));
+    EXPECT_LE(wide.getAllText(0).boundingRectangle().right(), 525); // where the margin begins
     write("a.fountain", "Title: Storm\nAuthor: Bo\n\nint. house - day\n\nBOB\nHello.");
     EXPECT_EQ(build("typeset a.fountain a.pdf"), "");
     EXPECT_EQ(pages("a.pdf").mid(0, 1), QStringList("STORM Written by Bo"));

@@ -280,6 +280,7 @@ void Pages::add(const Styled &text, const Style &style)
     QTextLayout layout(text.text, fontOf(style.face, style.size, style.isBold, style.isItalic));
     layout.setFormats(text.formats);
     QTextOption option(style.alignment);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere); // a long address would run off the page
     option.setTabs({QTextOption::Tab(style.indent * unit, QTextOption::LeftTab)});
     layout.setTextOption(option);
     layout.setCacheEnabled(true);
