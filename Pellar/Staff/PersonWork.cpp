@@ -1,5 +1,10 @@
 #include "Staff/PersonWork.h"
 
+QString AssignedTask::detail() const
+{
+    return project.name + " · " + QStringList{"To do", "Doing", "Done"}[int(task.status)];
+}
+
 // Where somebody is a member, by name.
 template <class Record>
 static QList<Participation> joined(QList<Record> records, const QString &person)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Records/ProjectTask.h"
-#include "Staff/ProfileReader.h"
+#include "Staff/ProfileSide.h"
 
 // A task that somebody was given.
 struct AssignedTask {
@@ -9,8 +9,14 @@ struct AssignedTask {
     FIELD(ProjectTask, task)
     FIELD(Project, project)
     Q_PROPERTY(bool isDone READ isDone)
+    Q_PROPERTY(QString title READ title)
+    Q_PROPERTY(QString detail READ detail)
+    Q_PROPERTY(QString symbol READ symbol)
 public:
     bool isDone() const { return task.status == ProjectTask::Status::Done; }
+    const QString &title() const { return task.title; }
+    QString detail() const; // "Site · To do"
+    QString symbol() const { return ProfileItem::of(task).symbol; }
     bool operator==(const AssignedTask &) const = default;
 };
 

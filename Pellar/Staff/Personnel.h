@@ -7,6 +7,7 @@
 #include "Staff/PeopleRoster.h"
 #include "Staff/TeamMember.h"
 #include "Staff/TeamRoster.h"
+#include "Staff/Typed.h"
 
 #include <map>
 
@@ -75,6 +76,8 @@ public:
 
     // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.
     Q_INVOKABLE QString freeHandle(const QString &name, const QString &otherwise) const;
+    // One as it is being typed: without what a handle can't have.
+    Q_INVOKABLE static QString typedHandle(const QString &text) { return Typed::handle(text); }
 
     // The handles of the agents that a text names, one a line, and who aren't on the team yet.
     Q_INVOKABLE QStringList newcomers(const QString &text, const Team &team) const;

@@ -2,6 +2,7 @@ import QtQuick
 import Pellar.Home
 import Pellar.Kit
 import Pellar.Shared
+import Pellar.Staff
 import Pellar.Themes
 import Pellar.Window
 
@@ -9,24 +10,24 @@ import Pellar.Window
 Item {
     id: view
 
-    readonly property bool isHome: state.isHome
+    readonly property bool isHome: here.isHome
     readonly property bool isActive: Window.active
     readonly property bool isSeen: Window.visibility !== Window.Hidden && Window.visibility !== Window.Minimized
 
-    onIsActiveChanged: if (isActive) state.refresh()
+    onIsActiveChanged: if (isActive) here.refresh()
     Component.onCompleted: {
-        state.enter()
+        here.enter()
         navigation.answerSummons()
     }
 
-    WorkspaceState { id: state }
-    Navigation { id: navigation; state: state }
+    WorkspaceState { id: here }
+    Navigation { id: navigation; state: here }
     Connections {
         target: Summons
         function onAskedChanged() { navigation.answerSummons() }
     }
-    Timer { interval: 20000; repeat: true; running: view.isSeen; onTriggered: state.activeChats.refresh() }
-    Timer { interval: 2000; repeat: true; running: view.isSeen; onTriggered: state.sites.noteRunning() }
+    Timer { interval: 20000; repeat: true; running: view.isSeen; onTriggered: here.activeChats.refresh() }
+    Timer { interval: 2000; repeat: true; running: view.isSeen; onTriggered: here.sites.noteRunning() }
 
     Item {
         id: room
@@ -39,8 +40,8 @@ Item {
             edge: Qt.LeftEdge
             distance: 290
             response: 700
-            isIn: state.entrance >= WorkspaceEntrance.Sides
-            WorkspaceBar { anchors.fill: parent; workspaces: state.workspaces; onWantsNew: state.sheet = WorkspaceState.Workspace }
+            isIn: here.entrance >= WorkspaceEntrance.Sides
+            WorkspaceBar { anchors.fill: parent; workspaces: here.workspaces; onWantsNew: here.sheet = WorkspaceState.Workspace }
         }
         Entering {
             anchors { left: bar.right; right: clock.left; margins: 10 }
@@ -48,8 +49,8 @@ Item {
             edge: Qt.TopEdge
             distance: 80
             response: 600
-            isIn: state.entrance >= WorkspaceEntrance.Bars
-            WorkspaceToolbar { id: toolbar; anchors.fill: parent; window: state; offered: host.offered }
+            isIn: here.entrance >= WorkspaceEntrance.Bars
+            WorkspaceToolbar { id: toolbar; anchors.fill: parent; window: here; offered: host.offered }
         }
         Entering {
             id: clock
@@ -59,7 +60,7 @@ Item {
             edge: Qt.RightEdge
             distance: 290
             response: 700
-            isIn: state.entrance >= WorkspaceEntrance.Sides
+            isIn: here.entrance >= WorkspaceEntrance.Sides
             ClockBar { anchors.fill: parent }
         }
 
@@ -69,33 +70,33 @@ Item {
 
             Entering {
                 id: left
-                x: state.isLeftHidden ? -280 : 0
+                x: here.isLeftHidden ? -280 : 0
                 width: 270
                 height: parent.height
                 edge: Qt.LeftEdge
                 distance: 290
                 response: 700
-                isIn: state.entrance >= WorkspaceEntrance.Sides && !state.isLeftHidden
+                isIn: here.entrance >= WorkspaceEntrance.Sides && !here.isLeftHidden
                 Behavior on x { Spring { response: Motion.content } }
-                WorkspaceSidebar { anchors.fill: parent; window: state }
+                WorkspaceSidebar { anchors.fill: parent; window: here }
             }
             Entering {
                 id: middle
                 anchors { left: left.right; leftMargin: 10; right: parent.right; top: parent.top; bottom: parent.bottom }
                 response: 700
-                isIn: state.entrance >= WorkspaceEntrance.All
-                readonly property bool isHome: state.isHome
-                readonly property bool isQuickStart: state.area === SidebarArea.Home && state.place === WorkspacePlace.QuickStart
+                isIn: here.entrance >= WorkspaceEntrance.All
+                readonly property bool isHome: here.isHome
+                readonly property bool isQuickStart: here.area === SidebarArea.Home && here.place === WorkspacePlace.QuickStart
 
                 // These two keep what was begun in them.
                 Resident {
                     isShown: middle.isHome
                     HomeView {
                         anchors.fill: parent
-                        onWantsAgent: state.sheet = WorkspaceState.Agent
-                        onWantsProject: state.sheet = WorkspaceState.Project
-                        onWantsChat: (text, files) => navigation.startWork(text, files, state.workspaces.current)
-                        onGrew: isTall => { if (!state.isExpanded) state.isDockHidden = isTall }
+                        onWantsAgent: here.sheet = WorkspaceState.Agent
+                        onWantsProject: here.sheet = WorkspaceState.Project
+                        onWantsChat: (text, files) => navigation.startWork(text, files, here.workspaces.current)
+                        onGrew: isTall => { if (!here.isExpanded) here.isDockHidden = isTall }
                     }
                 }
                 Resident {
@@ -103,16 +104,33 @@ Item {
                     SidebarSurface {
                         anchors.fill: parent
                         QuickStartView {
-                            readonly property var workspace: state.workspaces.current
+                            readonly property var workspace: here.workspaces.current
                             anchors.fill: parent
-                            folder: state.personnel.agents.agents, state.filesFolder()
+                            folder: here.personnel.agents.agents, here.filesFolder()
                             onStarted: (text, files) => navigation.startWork(text, files, workspace)
-                            onClosed: state.place = WorkspacePlace.Home
+                            onClosed: here.place = WorkspacePlace.Home
                         }
                     }
                 }
                 Resident {
-                    isShown: !middle.isHome && !middle.isQuickStart
+                    isShown: here.area === SidebarArea.Personnel
+                    SidebarSurface {
+                        anchors.fill: parent
+                        PersonnelView {
+                            anchors.fill: parent
+                            focus: true
+                            personnel: here.personnel
+                            sidebar: here.sidebar
+                            onAsked: summon => navigation.answer(summon)
+                            onWantsAgent: here.sheet = WorkspaceState.Agent
+                            onWantsHuman: here.sheet = WorkspaceState.Human
+                            onWantsTeam: here.sheet = WorkspaceState.Team
+                            onEdited: who => here.edit(who)
+                        }
+                    }
+                }
+                Resident {
+                    isShown: !middle.isHome && !middle.isQuickStart && here.area !== SidebarArea.Personnel
                     SidebarSurface {
                         anchors.fill: parent
                         ChiefChatView { anchors.fill: parent; focus: true }
@@ -121,13 +139,77 @@ Item {
             }
         }
 
-        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: state; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
+        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
     }
-    WindowSheet {
-        isPresented: state.sheet === WorkspaceState.Workspace
-        onDismissed: state.sheet = WorkspaceState.None
+
+    FormSheet {
+        id: newAgent
+        window: here
+        kind: WorkspaceState.Agent
         panel: Component {
-            NewWorkspaceForm { workspaces: state.workspaces; onCancel: state.sheet = WorkspaceState.None; onDone: state.sheet = WorkspaceState.None }
+            AgentForm {
+                personnel: here.personnel
+                onCancel: newAgent.end()
+                onDone: agent => {
+                    newAgent.end()
+                    navigation.answer(Summons.agent(agent.handle))
+                }
+            }
+        }
+    }
+    FormSheet {
+        id: newHuman
+        window: here
+        kind: WorkspaceState.Human
+        panel: Component {
+            PersonForm {
+                personnel: here.personnel
+                onCancel: newHuman.end()
+                onDone: person => {
+                    newHuman.end()
+                    navigation.answer(Summons.person(person.handle))
+                }
+            }
+        }
+    }
+    FormSheet {
+        id: newTeam
+        window: here
+        kind: WorkspaceState.Team
+        panel: Component {
+            TeamForm {
+                personnel: here.personnel
+                onCancel: newTeam.end()
+                onDone: team => {
+                    newTeam.end()
+                    navigation.answer(Summons.team(team.handle))
+                }
+            }
+        }
+    }
+    FormSheet {
+        id: edited
+        window: here
+        readonly property var forms: ({ [WorkspaceState.EditAgent]: agentEdit, [WorkspaceState.EditHuman]: humanEdit, [WorkspaceState.EditTeam]: teamEdit })
+        property string record
+        kind: forms[here.sheet] ? here.sheet : -1
+        onIsPresentedChanged: {
+            if (isPresented)
+                panel = forms[here.sheet]
+        }
+        Connections {
+            target: here
+            function onEditedChanged() { edited.drop() } // another record begins anew
+        }
+    }
+    Component { id: agentEdit; AgentForm { personnel: here.personnel; editing: here.personnel.agent; onCancel: edited.end(); onDone: edited.end() } }
+    Component { id: humanEdit; PersonForm { personnel: here.personnel; editing: here.personnel.person; onCancel: edited.end(); onDone: edited.end() } }
+    Component { id: teamEdit; TeamForm { personnel: here.personnel; editing: here.personnel.team; onCancel: edited.end(); onDone: edited.end() } }
+    WindowSheet {
+        isPresented: here.sheet === WorkspaceState.Workspace
+        onDismissed: here.sheet = WorkspaceState.None
+        panel: Component {
+            NewWorkspaceForm { workspaces: here.workspaces; onCancel: here.sheet = WorkspaceState.None; onDone: here.sheet = WorkspaceState.None }
         }
     }
 }

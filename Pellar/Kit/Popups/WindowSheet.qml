@@ -8,6 +8,8 @@ Item {
 
     property bool isPresented
     property Component panel
+    property bool isKept // what was typed into the panel is there again when it comes back, until `drop`
+    property bool isMade // a kept panel
     property real lift: isPresented ? 0 : 1 // how far above its place the panel is
     readonly property bool isThere: isPresented || scrim.opacity > 0 // also while the page that it lies on is away
     readonly property Item focused: Window.activeFocusItem
@@ -20,6 +22,7 @@ Item {
     visible: isThere
     onIsPresentedChanged: {
         if (isPresented) {
+            isMade = isKept
             before = focused
             body.forceActiveFocus()
         } else if (before) {
@@ -28,6 +31,9 @@ Item {
     }
     Behavior on lift { Spring { response: Motion.sheet } }
     onFocusedChanged: Qt.callLater(fence)
+
+    // Forgets a kept panel, as soon as it is out of sight.
+    function drop() { isMade = false }
 
     // The Tab key goes round within the panel: from the covered view the keyboard comes back.
     function fence() {
@@ -54,7 +60,7 @@ Item {
         id: body
         x: Math.round((parent.width - width) / 2)
         y: Math.round((parent.height - height) / 2 - (Motion.isReduced ? 0 : sheet.lift * parent.height))
-        active: sheet.isThere
+        active: sheet.isThere || sheet.isMade
         enabled: sheet.isPresented
         focus: true
         opacity: scrim.opacity

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "AIs/ChosenModel.h"
+#include "Records/Agent.h"
+
+// The models that an agent can think with, for a form that lets the user choose one.
+class ModelChoices : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(QList<Model> models MEMBER models_ CONSTANT)
+    Q_PROPERTY(QVariant usual READ usual CONSTANT) // what a new agent begins with; undefined when there is none
+
+public:
+    explicit ModelChoices(QObject *parent = nullptr) : QObject(parent), models_(ChosenModel::choices()) { }
+
+    QVariant usual() const
+    {
+        const Model current = ChosenModel::current();
+        return models_.isEmpty() ? QVariant() : QVariant::fromValue(models_.contains(current) ? current : models_.first());
+    }
+    // Undefined when its model is gone.
+    Q_INVOKABLE static QVariant of(const Agent &agent)
+    {
+        const std::optional<Model> brain = agent.brain();
+        return brain ? QVariant::fromValue(*brain) : QVariant();
+    }
+
+private:
+    const QList<Model> models_;
+};

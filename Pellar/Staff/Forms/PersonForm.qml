@@ -1,0 +1,80 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Shared
+import Pellar.Staff
+import Pellar.Themes
+
+// Adds a human, or changes one.
+FormPanel {
+    id: form
+
+    required property Personnel personnel
+    property var editing // the human who is changed; undefined for a new one
+
+    signal done(var person)
+
+    implicitWidth: 520
+    title: editing ? "Edit Human" : "New Human"
+    symbol: editing ? "person.fill" : "person.fill.badge.plus"
+    action: editing ? "Save" : "Add Human"
+    canAct: /\S/.test(named.text) && !saving.isAwaited
+    trouble: saving.trouble
+    onAct: {
+        const asked = askable.checked ? about.text : ""
+        if (editing)
+            personnel.people.change(editing, named.text, role.text, asked, askable.checked, saving)
+        else
+            personnel.people.add(named.text, handle.typed, role.text, asked, askable.checked, saving)
+    }
+    Component.onCompleted: named.forceActiveFocus()
+
+    Outcome { id: saving; onCame: person => form.done(person) }
+
+    Row {
+        width: parent.width
+        spacing: 12
+        FormField {
+            width: (parent.width - 12) / 2
+            title: "Name"
+            Field { id: named; width: parent.width; placeholderText: "Rae Fox"; text: form.editing ? form.editing.name : "" }
+        }
+        HandleField {
+            id: handle
+            width: (parent.width - 12) / 2
+            fixed: form.editing ? form.editing.handle : ""
+            made: form.personnel.freeHandle(named.text, "")
+            example: "rae"
+            calledOn: "How they're called on"
+            clean: text => form.personnel.typedHandle(text)
+        }
+    }
+    FormField {
+        title: "Role"
+        note: "Who they are, in a few words, like a job title."
+        Field { id: role; width: parent.width; placeholderText: "Accountant"; text: form.editing ? form.editing.role : "" }
+    }
+    FormField {
+        title: "When to Ask Them"
+        note: "Optional. A line for agents, who go by it to decide whether to involve them."
+        Field {
+            id: about
+            width: parent.width
+            enabled: askable.checked
+            placeholderText: "Ask about budgets, invoices and anything to do with tax."
+            text: form.editing ? form.editing.description : ""
+        }
+    }
+    Column {
+        width: parent.width
+        spacing: 5
+        Toggle { id: askable; text: "Can be asked things"; checked: form.editing ? form.editing.isAskable : true }
+        Words {
+            width: parent.width
+            text: askable.checked ? "Agents may put questions and requests to them."
+                : "Agents are told not to put questions or requests to them. They can still be told things."
+            font.pixelSize: Theme.caption
+            color: Theme.tertiary
+            wrapMode: Text.Wrap
+        }
+    }
+}

@@ -1,0 +1,58 @@
+import QtQuick
+import Pellar.Shared
+import Pellar.Themes
+
+// The top of a profile: who it is, in a picture, words and facts. What is put into it stands at the right.
+//   ProfileHeader { picture: Component { AgentPicture { … } } name: …; role: …; description: …; facts: [{ symbol: "at", words: "ada" }] }
+Item {
+    id: header
+
+    property Component picture
+    property string name
+    property string role
+    property string description
+    property var facts: [] // each may have a `help`
+    default property alias actions: actions.data
+
+    width: parent ? parent.width : implicitWidth
+    implicitHeight: Math.max(84, column.height, actions.childrenRect.height)
+
+    Loader { id: look; x: 22; sourceComponent: header.picture }
+    Column {
+        id: column
+        anchors { left: look.right; leftMargin: 18; right: actions.left; rightMargin: 18 }
+        spacing: 6
+        Words { width: parent.width; text: header.name; font { pixelSize: 26; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
+        Words {
+            width: parent.width
+            visible: text !== ""
+            text: header.role
+            font { pixelSize: 14; weight: Font.Medium }
+            color: Theme.secondary
+        }
+        Words {
+            width: parent.width
+            topPadding: 2
+            visible: text !== ""
+            text: header.description
+            color: Theme.primary(0.8)
+            wrapMode: Text.Wrap
+            lineHeight: 1.15
+        }
+        Flow {
+            width: parent.width
+            topPadding: 6
+            spacing: 8
+            Repeater {
+                model: header.facts
+                delegate: ProfileChip { required property var modelData; symbol: modelData.symbol; text: modelData.words }
+            }
+        }
+    }
+    Item {
+        id: actions
+        anchors { right: parent.right; rightMargin: 22 }
+        width: childrenRect.width
+        height: childrenRect.height
+    }
+}

@@ -1,0 +1,48 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Shared
+import Pellar.Staff
+
+// The page of an agent or a team: its profile, and the chats with it, in tabs.
+Item {
+    id: page
+
+    required property Personnel personnel
+    required property string symbol
+    required property string title
+    property QtObject sidebar // the window's RightSidebarSwitch
+    property Component profile
+    property Component notice // stands in the place of a chat that can't be held
+    property bool canTalk: true
+    readonly property ChatTabs tabs: personnel.tabs
+
+    ProfileTabs {
+        id: strip
+        width: parent.width
+        symbol: page.symbol
+        title: page.title
+        chats: page.tabs
+        isOverChat: page.canTalk && page.tabs !== null && page.tabs.shown !== null
+        canAdd: page.canTalk
+        sidebar: page.sidebar
+        onAdded: page.personnel.newThread()
+        onDismissed: page.personnel.chooseNobody()
+    }
+    Loader {
+        id: body
+        readonly property Conversation chat: page.tabs ? page.tabs.shown : null
+        anchors { top: strip.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
+        focus: true
+        sourceComponent: !chat ? page.profile : page.canTalk ? undefined : page.notice
+        Repeater { // each chat has a screen of its own
+            model: body.chat && page.canTalk ? [body.chat] : []
+            delegate: ChatScreen {
+                required property Conversation modelData
+                anchors.fill: parent
+                chat: modelData
+                isEmbedded: true
+                focus: true
+            }
+        }
+    }
+}
