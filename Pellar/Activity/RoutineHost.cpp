@@ -36,6 +36,8 @@ RoutineHost::RoutineHost(const Keys &keys, KeyHealth &health) : keys_(keys), hea
     again_.setSingleShot(true);
     connect(&again_, &QTimer::timeout, this, &RoutineHost::look);
     connect(&health_, &KeyHealth::standInsChanged, this, &RoutineHost::refresh);
+    for (const auto signal : {&WorkspaceChanges::entered, &WorkspaceChanges::arranged})
+        connect(&WorkspaceChanges::shared(), signal, this, &RoutineHost::refresh);
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) {
         known_.remove(workspace);
         dropKeyWaits([&](const KeyWait &wait) { return wait.workspace.handle == workspace; });

@@ -15,6 +15,8 @@ public:
 
     // An agent has arranged the workspace on screen: its staff and projects are to be read again.
     Q_SIGNAL void arranged();
+    // Another workspace is on screen.
+    Q_SIGNAL void entered();
     // The workspace with this handle has another name or symbol.
     Q_SIGNAL void renamed(const QString &workspace);
     // What is kept by the workspace's handle is to be dropped.

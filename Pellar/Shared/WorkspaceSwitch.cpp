@@ -42,6 +42,7 @@ void WorkspaceSwitch::makeCurrent(const Workspace &workspace)
     if (isOfThisProgram()) {
         Workspaces::open(workspace, true, data_);
         ThemeChoice::shared().enter(workspace.handle);
+        emit WorkspaceChanges::shared().entered();
     }
     set_current(workspace);
     refresh();

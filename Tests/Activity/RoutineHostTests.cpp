@@ -5,6 +5,7 @@
 #include "Platform/Preferences.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
+#include "Shared/WorkspaceSwitch.h"
 #include "Tools/PlayedTool.h"
 
 #include <QTest>
@@ -84,6 +85,17 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     EXPECT_TRUE(host.questions().isEmpty());
     EXPECT_TRUE(QTest::qWaitFor([&] { return host.routines().isEmpty() && host.running().isEmpty(); }));
     EXPECT_FALSE(QFileInfo::exists(routine.folder)); // though the run was recorded after that
+}
+
+TEST_F(RoutineHostTest, FollowsTheWorkspaceOnScreen)
+{
+    RoutineHost host({{std::make_shared<MemoryKeys>()}});
+    add(host, "Say hello");
+    WorkspaceSwitch workspaces(DataFolder::path());
+    workspaces.makeCurrent(Workspaces::read(DataFolder::path(), "default"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return host.routines().isEmpty(); }));
+    workspaces.makeCurrent(workspace);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return host.routines().size() == 1; }));
 }
 
 TEST_F(RoutineHostTest, RunsAgainWithABackupWhenAKeyIsRefused)
