@@ -24,6 +24,7 @@ static QStringList names()
 // One test, since tests run side by side: another one's program would answer for that which doesn't start.
 TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
 {
+    Services::stopAll(); // what other tests have left
     const QTemporaryDir folder;
     const Service first = Services::program(server, folder.path(), "Shop", "The shop", 20s);
     EXPECT_TRUE(first.summary.startsWith("The shop: perl"));
@@ -49,6 +50,7 @@ TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
 
 TEST(Services, ShowAFolderOnceAndNoLongerThanItIsThere)
 {
+    Services::stopAll();
     const QTemporaryDir folder;
     const QString site = folder.filePath("site");
     EXPECT_THROW(Services::preview(site, "site", "The site", false), Failure);
