@@ -81,6 +81,13 @@ static QList<ChatEntry> entriesOf(const QList<LiveItem> &items, qsizetype from)
     return entries;
 }
 
+ChatTranscript::ChatTranscript()
+{
+    looking_.setSingleShot(true);
+    looking_.setInterval(100);
+    connect(&looking_, &QTimer::timeout, this, &ChatTranscript::lookAtFiles);
+}
+
 void ChatTranscript::follow(const LiveItems &items)
 {
     if (items_)
@@ -122,70 +129,66 @@ void ChatTranscript::readAgain()
 
 void ChatTranscript::read()
 {
-    entries_.resize(turn_.entry);
+    const qsizetype first = turn_.entry, from = turn_.line;
+    entries_.resize(first);
     entries_ += entriesOf(items_->rows(), turn_.item);
-    const qsizetype from = turn_.line;
+    const QList<qsizetype> starts = ChatTurns::starts(entries_, first);
+    QList<QList<ChatEntry>> turns;
+    for (qsizetype turn = 0; turn < starts.size(); ++turn)
+        turns.append(entries_.mid(starts[turn], turn + 1 < starts.size() ? starts[turn + 1] - starts[turn] : -1));
+
+    // A creation is shown with the last turn that goes on with it.
+    const QHash<QString, int> before = latest_;
+    if (first == 0)
+        latest_.clear();
+    for (const QList<ChatEntry> &turn : turns)
+        for (const QString &creation : ChatTurns::creations(turn))
+            latest_[creation] = turn.first().id;
+    if (latest_ != before) {
+        emit madeChanged();
+        if (first > 0)
+            return readAgain();
+    }
+
     QList<ChatLine> lines;
-    lines.reserve(entries_.size() - turn_.entry);
-    const QList<qsizetype> starts = ChatTurns::starts(entries_, turn_.entry);
-    for (qsizetype turn = 0; turn < starts.size(); ++turn) {
-        const bool isLast = turn + 1 == starts.size();
+    lines.reserve(entries_.size() - first);
+    for (qsizetype turn = 0; turn < turns.size(); ++turn) {
         turn_.entry = starts[turn];
         turn_.line = from + lines.size();
-        const QList<ChatEntry> entries = entries_.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]);
-        QStringList creations = ChatTurns::creations(entries);
-        creations.removeIf([&](const QString &handle) { return latest_.value(handle, entries.first().id) != entries.first().id; });
-        lines += ChatTurns::lines(entries, isLast && isRunning_, files_, creations);
+        const int id = turns[turn].first().id;
+        QStringList creations = ChatTurns::creations(turns[turn]);
+        creations.removeIf([&](const QString &handle) { return latest_[handle] != id; });
+        lines += ChatTurns::lines(turns[turn], turn + 1 == turns.size() && isRunning_, files_, creations);
     }
     if (!starts.isEmpty())
         while (items_->rows()[turn_.item].id != entries_[turn_.entry].id)
             ++turn_.item;
     lines_.show(lines, from);
     emit changed();
-    heedSteps();
-}
 
-// When a step has ended, it may have made something, and may go on with what an earlier turn shows.
-void ChatTranscript::heedSteps()
-{
-    const qsizetype ended = std::ranges::count_if(entries_, [](const ChatEntry &entry) { return entry.succeeded.has_value(); });
-    if (std::exchange(ended_, ended) == ended)
-        return;
-    QHash<QString, int> latest;
-    const QList<qsizetype> starts = ChatTurns::starts(entries_);
-    for (qsizetype turn = 0; turn < starts.size(); ++turn) {
-        const qsizetype end = turn + 1 < starts.size() ? starts[turn + 1] : entries_.size();
-        for (const QString &creation : ChatTurns::creations(entries_.mid(starts[turn], end - starts[turn])))
-            latest[creation] = entries_[starts[turn]].id;
-    }
-    if (std::exchange(latest_, latest) != latest) {
-        readAgain();
-        emit madeChanged();
-    }
-    lookAtFiles();
+    const qsizetype ended =
+        std::count_if(entries_.cbegin() + first, entries_.cend(), [](const ChatEntry &entry) { return entry.succeeded.has_value(); });
+    const std::pair<int, qsizetype> state(ended > 0 ? entries_[first].id : 0, ended);
+    if (std::exchange(ended_, state) != state && ended > 0 && !looking_.isActive())
+        looking_.start();
 }
 
 void ChatTranscript::lookAtFiles()
 {
-    looksAgain_ = isLooking_;
-    if (isLooking_ || ended_ == 0)
+    QList<ChatEntry> steps;
+    for (const ChatEntry &entry : entries_)
+        if (entry.succeeded)
+            steps.append(entry);
+    if (steps.isEmpty())
         return;
-    isLooking_ = true;
-    const auto look = [entries = entries_, folder = folder_] {
-        return ChatTurns::Files{MadeFiles::shown(entries, folder), MadeFiles::named(entries)};
-    };
-    errand_ = Errand(look, [this](std::future<ChatTurns::Files> found) { takeFiles(found.get()); });
-}
-
-void ChatTranscript::takeFiles(const ChatTurns::Files &files)
-{
-    isLooking_ = false;
-    if (std::exchange(files_, files) != files) {
-        readAgain();
+    const auto look = [steps, folder = folder_] { return ChatTurns::Files{MadeFiles::shown(steps, folder), MadeFiles::named(steps)}; };
+    errand_ = Errand(look, [this](std::future<ChatTurns::Files> found) {
+        const ChatTurns::Files files = found.get();
+        if (std::exchange(files_, files) == files)
+            return;
         emit madeChanged();
-    }
-    if (std::exchange(looksAgain_, false))
-        lookAtFiles();
+        readAgain();
+    });
 }
 
 void ChatTranscript::take(qsizetype row)

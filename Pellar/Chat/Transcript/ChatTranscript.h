@@ -5,12 +5,16 @@
 #include "Platform/Task.h"
 #include "Sessions/LiveItems.h"
 
+#include <QTimer>
+
 // What a chat has said, kept up with what its session shows: its entries, and the lines that they are shown as. While a text streams
 // in, only its own line changes; anything else that happens is read from the beginning of the last turn.
 class ChatTranscript : public QObject {
     Q_OBJECT
 
 public:
+    ChatTranscript();
+
     const QList<ChatEntry> &entries() const { return entries_; }
     ChatLines &lines() { return lines_; }
     Q_SIGNAL void changed();
@@ -32,8 +36,6 @@ private:
     void read();
     void readAgain();
     void take(qsizetype row);
-    void heedSteps();
-    void takeFiles(const ChatTurns::Files &files);
 
     const LiveItems *items_ = nullptr;
     bool isRunning_ = false;
@@ -48,8 +50,7 @@ private:
     QString folder_;
     ChatTurns::Files files_;
     QHash<QString, int> latest_; // of each creation, the first entry of the last turn that goes on with it
-    qsizetype ended_ = 0; // how many steps had ended when the files were looked at
-    bool isLooking_ = false;
-    bool looksAgain_ = false; // something happened meanwhile
+    std::pair<int, qsizetype> ended_; // the first entry that was read last, and how many steps after it had ended
+    QTimer looking_; // for the files, a moment after a step has ended
     Errand errand_;
 };
