@@ -58,7 +58,7 @@ int main(int count, char **words)
         window.setSource(QUrl("qrc" + page.filePath()));
         window.show();
         QTest::qWait(700);
-        if (page.baseName() == "Made")
+        if (page.baseName() == "Made" || page.baseName() == "Previews")
             QTest::qWait(8000); // pictures of films and pages take their time
         for (const Theme &theme : Theme::all()) {
             ThemeChoice::shared().setName(theme.name);

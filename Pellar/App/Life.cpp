@@ -4,6 +4,7 @@
 #include "Activity/RoutineHost.h"
 #include "App/LauncherEntry.h"
 #include "Assembly/AllTools.h"
+#include "Inbox/ChiefDesk.h"
 #include "Kit/Notices.h"
 #include "Platform/Trouble.h"
 #include "Sessions/Services.h"
@@ -64,4 +65,5 @@ void Life::settle()
     LauncherEntry::keep();
     KeyHealth::shared().checkAll();
     RoutineHost::shared().start(Notices::show);
+    ChiefDesk::shared().start();
 }

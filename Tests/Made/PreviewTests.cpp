@@ -19,6 +19,8 @@ TEST(FilePicture, IsThereForWhatCanBeLookedAt)
         {"tower.jpg", {500, 900}, {200, 360}},
         {"waves.mp4", {}, {356, 200}},
         {"letter.md", {480, 620}, {200, 258}},
+        {"paper.pdf", {595, 842}, {200, 283}},
+        {"drawing.svg", {120, 80}, {300, 200}},
         {"horn.mp3", {}, {0, 0}},
         {"broken.png", {}, {0, 0}},
         {"missing.png", {}, {0, 0}},

@@ -6,6 +6,7 @@
 #include "Platform/Programs.h"
 
 #include <QPainter>
+#include <QPdfWriter>
 #include <QTemporaryDir>
 
 // Made things of every kind, as real files.
@@ -18,6 +19,17 @@ public:
         write("letter.md", "# A letter\n\nDear **Ada**,\n\n- the lighthouse is built\n- the lamp is *lit*\n\n> Come and see it.\n");
         write("table.csv", "name,height\nlighthouse,41\nmast,18\n");
         write("broken.png", "this is no picture");
+        write("drawing.svg",
+            "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 120 80'><circle cx='60' cy='40' r='30' fill='#c33'/></svg>");
+        QPdfWriter paper(file("paper.pdf"));
+        QPainter pages(&paper);
+        pages.setFont(QFont("Inter", 20));
+        for (const char *words : {"The first page", "The second page"}) {
+            if (words[4] == 's')
+                paper.newPage();
+            pages.drawText(400, 900, words);
+        }
+        pages.end();
         write("shop/index.html",
             "<style>body{background:#143;color:#fff;font:40px sans-serif;padding:60px}</style><h1>The Shop</h1>"
             "<p>Lamps, oil and wicks.</p>");
@@ -78,8 +90,9 @@ public:
         QVariantList artifacts;
         for (const Artifact &thing : things)
             artifacts.append(QVariant::fromValue(thing));
-        return {{"files", files}, {"turns", turns}, {"artifacts", artifacts}, {"running", QVariant::fromValue(site(true))},
-            {"stopped", QVariant::fromValue(site(false))}, {"starting", QVariant::fromValue(site(false, true))}};
+        return {{"folder", folder.path()}, {"files", files}, {"turns", turns}, {"artifacts", artifacts},
+            {"running", QVariant::fromValue(site(true))}, {"stopped", QVariant::fromValue(site(false))},
+            {"starting", QVariant::fromValue(site(false, true))}};
     }
 
     QTemporaryDir folder;

@@ -1,0 +1,107 @@
+#include "Chat/Chats.h"
+#include "Inbox/InboxWaiting.h"
+#include "Shared/WorkspaceChanges.h"
+
+// Chats whose agent asks before it runs a command.
+class InboxTest : public Chats {
+protected:
+    InboxTest()
+    {
+        const auto run = [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; };
+        const auto request = [](const QString &input) {
+            return PlayedTool::forCommand(JsonObject::text(*JsonText::read(input.toUtf8()), "command").value_or(""));
+        };
+        Tools::handOver({std::make_shared<PlayedTool>("run_terminal_command", "Terminal", run, request)});
+    }
+    ~InboxTest() override { Preferences::shared().remove("takenOver"); }
+
+    std::unique_ptr<Conversation> asking(const QString &command)
+    {
+        auto asking = chat();
+        asking->send("run " + command);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !asking->approvals()->pending().isEmpty(); }, 20000));
+        return asking;
+    }
+
+    // "make: Yes by Pellar (fine)"
+    QStringList kept()
+    {
+        QStringList kept;
+        for (const Json &json : JsonText::read(Files::read(workspace.filePath("inbox.json")).value_or("[]")).value_or(Json::array())) {
+            const InboxCard card = InboxCard::read(json).value_or(InboxCard());
+            kept.append(card.subject + ": " + card.answer.value_or("") + (card.by ? " by " + *card.by : "") +
+                (card.note ? " (" + *card.note + ')' : ""));
+        }
+        kept.sort();
+        return kept;
+    }
+
+    RoutineHost host{Keys{{store}}, health};
+    Inbox inbox{OpenChats::shared(), host, health};
+};
+
+TEST_F(InboxTest, GathersWhatWaits)
+{
+    const auto first = asking("make");
+    const auto second = asking("gcc");
+    const QList<InboxItem> items = inbox.waiting("trial");
+    ASSERT_EQ(items.size(), 2);
+    EXPECT_EQ(items[0].card.partner, "Ada");
+    EXPECT_EQ(items[0].card.request, "run make");
+    EXPECT_EQ(items[0].card.subject, "make");
+    EXPECT_EQ(items[0].card.caller, "");
+    EXPECT_EQ(items[0].card.place, first->place());
+    EXPECT_EQ(inbox.count("trial"), 2);
+    EXPECT_EQ(inbox.waiting("other").size(), 0);
+    EXPECT_EQ(inbox.atWork("trial").size(), 2);
+
+    EXPECT_TRUE(inbox.answer(items[0], {ApprovalAnswer::Yes{}}));
+    EXPECT_FALSE(inbox.answer(items[0], {}));
+    EXPECT_TRUE(rests(*first));
+    EXPECT_EQ(inbox.waiting("trial").size(), 1);
+}
+
+TEST_F(InboxTest, KeepsEachDecisionOnceWhoeverMadeIt)
+{
+    QMap<QString, std::function<void(const RoutineJudgement &)>> judged; // by the command
+    ChiefDesk desk(inbox, [&](Conversation &, const PendingApproval &asked, const auto &then) { judged[asked.request.subject] = then; });
+    desk.setTakenOver(true, "trial");
+    InboxWaiting panel(place, inbox, desk);
+    const std::unique_ptr<Conversation> chats[]{asking("make"), asking("gcc"), asking("npm"), asking("cargo")};
+    desk.start();
+    ASSERT_EQ(judged.size(), 4);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return panel.items()->rows().size() == 4 && panel.items()->rows()[0].isDeciding; }));
+
+    using Verdict = RoutineJudgement::Verdict;
+    judged["make"]({.verdict = Verdict::Approve});
+    judged["gcc"]({.verdict = Verdict::Refuse, .reason = "not now"});
+    judged["cargo"]({.verdict = Verdict::AskUser});
+    const QList<InboxItem> items = panel.items()->rows();
+    panel.answer(*std::ranges::find(items, "npm", [](const InboxItem &item) { return item.card.subject; }), {}); // faster than the Chief
+    judged["npm"]({.verdict = Verdict::Approve});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return panel.archive()->cards()->rows().size() == 3 && panel.items()->rows().size() == 1; }));
+    EXPECT_EQ(kept(), (QStringList{"gcc: No by Pellar (not now)", "make: Yes by Pellar", "npm: No"}));
+    EXPECT_EQ(panel.items()->rows()[0].left, "Pellar left it to you.");
+    EXPECT_EQ(panel.archive()->allowed(), 1);
+    EXPECT_EQ(panel.archive()->refused(), 1);
+
+    // A new workspace of the same name isn't handed over.
+    EXPECT_EQ(ChiefDesk(inbox).takenOver(), QStringList{"trial"});
+    desk.setTakenOver(false, "trial");
+    EXPECT_TRUE(ChiefDesk(inbox).takenOver().isEmpty());
+}
+
+TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
+{
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const auto card = [&](int seconds) { return InboxCard{.id = QUuid::createUuid(), .asked = now, .answered = now.addSecs(-seconds)}; };
+    const InboxCard young = card(604799);
+    EXPECT_EQ(InboxArchive::recent({young, card(604800)}, now), QList{young});
+
+    Files::write(workspace.filePath("inbox.json"), R"([{"id": 3}])");
+    InboxArchive archive(place);
+    archive.keep(card(0), "Yes");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return archive.cards()->rows().size() == 1; }));
+    EXPECT_EQ(kept().size(), 1);
+    EXPECT_EQ(Files::read(workspace.filePath("inbox.json.unreadable")), R"([{"id": 3}])");
+}
