@@ -85,7 +85,7 @@ void Navigation::showStaff(const PersonnelChoice &who)
 
 void Navigation::showProject(const QString &handle)
 {
-    state_->threads()->choose(handle);
+    state_->threads()->show(handle);
     state_->set_area(SidebarArea::Projects);
 }
 
@@ -105,13 +105,12 @@ void Navigation::openChat(const InboxPlace &place, const QString &title)
         state_->set_area(SidebarArea::Personnel);
         break;
     case Kind::ProjectMain:
-        showProject(place.whose);
-        if (ChatTabs *tabs = state_->threads()->tabs())
-            tabs->show(ChatTabs::mainID());
+        state_->threads()->show(place.whose, [threads = state_->threads()] { threads->tabs()->show(ChatTabs::mainID()); });
+        state_->set_area(SidebarArea::Projects);
         break;
     case Kind::ProjectChat:
-        showProject(place.whose);
-        state_->threads()->openGroupChat(chat);
+        state_->threads()->show(place.whose, [threads = state_->threads(), chat] { threads->openGroupChat(chat); });
+        state_->set_area(SidebarArea::Projects);
         break;
     case Kind::Session:
         openSession(place.whose);

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Home
 import Pellar.Kit
+import Pellar.Projects
 import Pellar.Shared
 import Pellar.Staff
 import Pellar.Themes
@@ -130,7 +131,24 @@ Item {
                     }
                 }
                 Resident {
-                    isShown: !middle.isHome && !middle.isQuickStart && here.area !== SidebarArea.Personnel
+                    isShown: here.area === SidebarArea.Projects
+                    SidebarSurface {
+                        anchors.fill: parent
+                        ProjectsView {
+                            anchors.fill: parent
+                            focus: true
+                            personnel: here.personnel
+                            threads: here.threads
+                            sidebar: here.sidebar
+                            onAsked: summon => navigation.answer(summon)
+                            onWantsProject: here.sheet = WorkspaceState.Project
+                            onWantsMembers: here.sheet = WorkspaceState.Members
+                            onEdited: project => here.editProject(project)
+                        }
+                    }
+                }
+                Resident {
+                    isShown: !middle.isHome && !middle.isQuickStart && here.area !== SidebarArea.Personnel && here.area !== SidebarArea.Projects
                     SidebarSurface {
                         anchors.fill: parent
                         ChiefChatView { anchors.fill: parent; focus: true }
@@ -188,9 +206,40 @@ Item {
         }
     }
     FormSheet {
+        id: newProject
+        window: here
+        kind: WorkspaceState.Project
+        panel: Component {
+            ProjectForm {
+                personnel: here.personnel
+                roster: here.threads.projects
+                onCancel: newProject.end()
+                onDone: project => {
+                    newProject.end()
+                    navigation.answer(Summons.project(project.handle))
+                }
+            }
+        }
+    }
+    FormSheet {
+        id: members
+        window: here
+        kind: WorkspaceState.Members
+        panel: Component {
+            ProjectMemberForm {
+                personnel: here.personnel
+                roster: here.threads.projects
+                project: here.threads.project
+                onCancel: members.end()
+                onDone: members.end()
+            }
+        }
+    }
+    FormSheet {
         id: edited
         window: here
-        readonly property var forms: ({ [WorkspaceState.EditAgent]: agentEdit, [WorkspaceState.EditHuman]: humanEdit, [WorkspaceState.EditTeam]: teamEdit })
+        readonly property var forms: ({ [WorkspaceState.EditAgent]: agentEdit, [WorkspaceState.EditHuman]: humanEdit, [WorkspaceState.EditTeam]: teamEdit,
+            [WorkspaceState.EditProject]: projectEdit })
         property string record
         kind: forms[here.sheet] ? here.sheet : -1
         onIsPresentedChanged: {
@@ -204,6 +253,16 @@ Item {
     }
     Component { id: agentEdit; AgentForm { personnel: here.personnel; editing: here.personnel.agent; onCancel: edited.end(); onDone: edited.end() } }
     Component { id: humanEdit; PersonForm { personnel: here.personnel; editing: here.personnel.person; onCancel: edited.end(); onDone: edited.end() } }
+    Component {
+        id: projectEdit
+        ProjectForm {
+            personnel: here.personnel
+            roster: here.threads.projects
+            editing: here.threads.project
+            onCancel: edited.end()
+            onDone: edited.end()
+        }
+    }
     Component { id: teamEdit; TeamForm { personnel: here.personnel; editing: here.personnel.team; onCancel: edited.end(); onDone: edited.end() } }
     WindowSheet {
         isPresented: here.sheet === WorkspaceState.Workspace

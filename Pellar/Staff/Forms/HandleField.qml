@@ -11,21 +11,22 @@ FormField {
     property string example
     property string calledOn: "How it's called on"
     property string nothing // what stands in the example's place
+    property string mark: "@"
     property var clean: text => text // takes out what a handle can't have
     readonly property string handle: typed || made
 
     title: "Handle"
-    note: fixed !== "" ? "A handle doesn't change: everything goes by it." : handle === "" && nothing !== "" ? nothing : calledOn + ": @" + (handle || example)
+    note: fixed !== "" ? "A handle doesn't change: everything goes by it." : handle === "" && nothing !== "" ? nothing : calledOn + ": " + mark + (handle || example)
 
     Field {
         width: field.width
         enabled: field.fixed === ""
         placeholderText: field.fixed === "" ? field.example : ""
-        text: field.fixed !== "" ? "@" + field.fixed : field.handle
+        text: field.fixed !== "" ? field.mark + field.fixed : field.handle
         onTextEdited: {
             const at = cursorPosition, before = text.length
             field.typed = field.clean(text)
-            text = Qt.binding(() => field.fixed !== "" ? "@" + field.fixed : field.handle)
+            text = Qt.binding(() => field.fixed !== "" ? field.mark + field.fixed : field.handle)
             cursorPosition = Math.max(0, at - (before - text.length))
         }
     }

@@ -43,7 +43,9 @@ Item {
             id: agentPage
             property var record
             Binding on record { when: view.personnel.agent !== undefined; value: view.personnel.agent; restoreMode: Binding.RestoreNone }
-            personnel: view.personnel
+            tabs: view.personnel.tabs
+            onAdded: view.personnel.newThread()
+            onDismissed: view.personnel.chooseNobody()
             symbol: "person.badge.gearshape.fill"
             title: record.name
             sidebar: view.sidebar
@@ -64,7 +66,9 @@ Item {
             property var record
             Binding on record { when: view.personnel.team !== undefined; value: view.personnel.team; restoreMode: Binding.RestoreNone }
             readonly property var chief: view.personnel.agents.chief
-            personnel: view.personnel
+            tabs: view.personnel.tabs
+            onAdded: view.personnel.newThread()
+            onDismissed: view.personnel.chooseNobody()
             symbol: "folder.and.person.fill"
             title: record.name
             canTalk: record.lead !== ""

@@ -3,18 +3,21 @@ import Pellar.Chat
 import Pellar.Shared
 import Pellar.Staff
 
-// The page of an agent or a team: its profile, and the chats with it, in tabs.
+// The page of an agent, a team or a project: its profile, and the chats with it, in tabs.
 Item {
     id: page
 
-    required property Personnel personnel
+    required property ChatTabs tabs
     required property string symbol
     required property string title
     property QtObject sidebar // the window's RightSidebarSwitch
     property Component profile
     property Component notice // stands in the place of a chat that can't be held
     property bool canTalk: true
-    readonly property ChatTabs tabs: personnel.tabs
+    property bool canAdd: canTalk
+
+    signal added()
+    signal dismissed()
 
     ProfileTabs {
         id: strip
@@ -23,10 +26,10 @@ Item {
         title: page.title
         chats: page.tabs
         isOverChat: page.canTalk && page.tabs !== null && page.tabs.shown !== null
-        canAdd: page.canTalk
+        canAdd: page.canAdd
         sidebar: page.sidebar
-        onAdded: page.personnel.newThread()
-        onDismissed: page.personnel.chooseNobody()
+        onAdded: page.added()
+        onDismissed: page.dismissed()
     }
     Loader {
         id: body

@@ -1,0 +1,84 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Projects
+import Pellar.Shared
+import Pellar.Staff
+import Pellar.Themes
+
+// Who is on a project, and with which part.
+Column {
+    id: section
+
+    required property Personnel personnel
+    required property ProjectThreads threads
+    required property var project
+    readonly property int count: project.members.length
+
+    signal asked(var summon)
+    signal wantsMembers()
+
+    width: parent ? parent.width : implicitWidth
+    spacing: 10
+
+    ProjectMemberList { id: members; personnel: section.personnel; project: section.project }
+    Outcome { id: change }
+
+    Item {
+        width: parent.width
+        height: 26
+        Words { id: heading; anchors.verticalCenter: parent.verticalCenter; text: "Members"; font { pixelSize: 15; weight: Font.DemiBold } }
+        Words {
+            anchors { left: heading.right; leftMargin: 8; verticalCenter: parent.verticalCenter }
+            text: section.count > 0 ? section.count : ""
+            font { pixelSize: 12; weight: Font.Medium }
+            color: Theme.secondary
+        }
+        PushButton { anchors.right: parent.right; visible: section.count > 0; text: "Add Member"; isProminent: true; help: "Add agents, humans and teams to the project"; onClicked: section.wantsMembers() }
+    }
+    Rectangle {
+        width: parent.width
+        height: section.count > 0 ? rows.height : nobody.height
+        radius: 10
+        color: Theme.primary(0.04)
+
+        Column {
+            id: rows
+            width: parent.width
+            Repeater {
+                model: members.rows
+                delegate: ProjectMemberRow {
+                    required property var row
+                    required property int index
+                    width: rows.width
+                    member: row
+                    project: section.project.name
+                    isBusy: change.isAwaited
+                    onOpened: section.asked(row.agent ? Summons.agent(row.handle) : row.person ? Summons.person(row.handle) : Summons.team(row.handle))
+                    onTalked: section.threads.newThreadWith(row.speaker)
+                    onLedBy: section.threads.projects.setLead(row.handle, section.project.handle, change)
+                    onRemoved: section.threads.projects.removeMember(row.handle, section.project.handle, change)
+                    onNamed: part => section.threads.projects.setPart(part, row.handle, section.project.handle, change)
+                    Rectangle { x: 56; width: parent.width - x; height: 1; visible: parent.index > 0; color: Theme.primary(0.14) }
+                }
+            }
+        }
+        Column {
+            id: nobody
+            anchors.horizontalCenter: parent.horizontalCenter
+            visible: section.count === 0
+            topPadding: 22
+            bottomPadding: 22
+            spacing: 10
+            Words {
+                width: Math.min(380, section.width - 40)
+                text: "No one is on " + section.project.name + " yet. Add the agents, humans and teams who'll work on it together."
+                font.pixelSize: Theme.callout
+                color: Theme.secondary
+                horizontalAlignment: Text.AlignHCenter
+                wrapMode: Text.Wrap
+            }
+            PushButton { anchors.horizontalCenter: parent.horizontalCenter; text: "Add Member"; isProminent: true; onClicked: section.wantsMembers() }
+        }
+    }
+    Trouble { text: change.trouble; color: Theme.red }
+}
