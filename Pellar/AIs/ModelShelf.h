@@ -55,6 +55,8 @@ public:
     Q_INVOKABLE void forget(const QString &provider);
     Q_SIGNAL void listingsChanged();
 
+    // Reads the added models anew.
+    void read() { set_added(AddedModels::all(file_)); }
     // These fail when the file can't be written, and then change nothing.
     void save(const AddedModel &model);
     void remove(const AddedModel &model);

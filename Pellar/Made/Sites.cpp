@@ -79,6 +79,8 @@ void Sites::show(QList<Site> sites)
         site.trouble = trouble_.value(site.id);
         others.removeIf([&](const Service &service) { return serves(service, site); });
     }
+    rows_.show(sites);
+    otherRows_.show(others);
     set_sites(sites);
     set_others(others);
     set_serversRunning(running.size());

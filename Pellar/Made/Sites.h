@@ -2,6 +2,7 @@
 
 #include "Platform/Errands.h"
 #include "Platform/Observed.h"
+#include "Platform/Rows.h"
 #include "Records/Workspace.h"
 #include "Sessions/Services.h"
 
@@ -37,9 +38,14 @@ class Sites : public QObject, public std::enable_shared_from_this<Sites> {
     OBSERVED(bool, isRead)
     OBSERVED(int, serversRunning) // of all workspaces
     OBSERVED(QList<Service>, others) // that run and serve none of the sites
+    Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // the same sites, for lists
+    Q_PROPERTY(QAbstractItemModel *otherRows READ otherRows CONSTANT)
 
 public:
     explicit Sites(const Workspace &workspace) : workspace_(workspace) { }
+
+    QAbstractItemModel *rows() { return &rows_; }
+    QAbstractItemModel *otherRows() { return &otherRows_; }
 
     Q_INVOKABLE void refresh();
     // What runs now. Reads no files: views may call it every few seconds.
@@ -68,6 +74,8 @@ private:
     const Workspace workspace_;
     QSet<QString> starting_; // by the sites' IDs, as is what follows
     QMap<QString, QString> trouble_;
+    Rows<Site, &Site::id> rows_;
+    Rows<Service, &Service::address> otherRows_;
     Errand refresh_; // the latest; earlier ones are let go
     Errands errands_;
 };

@@ -1,5 +1,7 @@
 import QtQuick
+import Pellar.AIs
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Settings
 import Pellar.Shared
 import Pellar.Themes
@@ -19,6 +21,9 @@ Item {
     property bool showsTesting
     // Each reads `page` and `isShown` of the place that it is put into.
     readonly property var panels: ({
+        [ToolbarPanel.Models]: models,
+        [ToolbarPanel.Finances]: finances,
+        [ToolbarPanel.Servers]: servers,
         [ToolbarPanel.Settings]: settings
     })
     readonly property var offered: Object.keys(panels).map(Number)
@@ -102,6 +107,17 @@ Item {
         sourceComponent: card
     }
 
+    Component {
+        id: models
+        ToolbarModels {
+            page: parent.page
+            isShown: parent.isShown
+            roster: host.window.personnel.agents
+            onTurned: page => host.turn(ToolbarPanel.Models, page)
+        }
+    }
+    Component { id: finances; ToolbarFinances { } }
+    Component { id: servers; ToolbarServers { page: parent.page; isShown: parent.isShown; sites: host.window.sites } }
     Component { id: settings; ToolbarSettings { page: parent.page; workspace: host.window.workspaces.current } }
 
     Component {
