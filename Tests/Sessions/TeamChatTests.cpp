@@ -264,6 +264,23 @@ TEST_F(TeamChatTest, IsWatched)
     EXPECT_THROW(turn.get(), Cancelled);
     live->refresh();
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == lines + Lines{"|Wait"}; }));
+
+    // Stopped when it was heard: what was said stays, and so does the notice when others speak.
+    ran = [&](const QString &) -> ToolOutput {
+        sleepFor(std::chrono::hours(1));
+        return {};
+    };
+    live->send("Go on");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return live->speaking() == "ada"; }, 20000));
+    live->stop();
+    ASSERT_TRUE(rests());
+    EXPECT_TRUE(live->unsent().isEmpty());
+    says = [](const QString &, const QString &) { return "Yes"; };
+    send(*other, "Well?");
+    live->refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown().contains("ada|Yes"); }));
+    EXPECT_TRUE(shown().contains("|Go on"));
+    EXPECT_EQ(shown().last(), "|Stopped. Whoever was answering was cut short; what was said before stays.");
 }
 
 TEST_F(TeamChatTest, StaysDeleted)

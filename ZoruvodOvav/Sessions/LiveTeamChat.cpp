@@ -78,9 +78,10 @@ void LiveTeamChat::answer(const LiveItem &shown, const QString &message, const Q
                 rest();
                 return then(came);
             } catch (const Cancelled &) {
-                apart_ = items_.rows().size();
-                if (isHeard_)
+                if (isHeard_) {
+                    apart_ = items_.rows().size();
                     addNotice(stopped);
+                }
             } catch (const std::exception &error) {
                 set_failure(QString::fromUtf8(error.what()));
             }
