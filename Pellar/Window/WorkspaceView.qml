@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Home
 import Pellar.Kit
+import Pellar.Made
 import Pellar.Projects
 import Pellar.Shared
 import Pellar.Staff
@@ -114,6 +115,34 @@ Item {
                     }
                 }
                 Resident {
+                    isShown: here.area === SidebarArea.Home && here.place >= WorkspacePlace.Recent
+                    SidebarSurface {
+                        anchors.fill: parent
+                        ArtifactsView {
+                            id: shelves
+                            property int place: WorkspacePlace.Recent // stays while another page is shown
+                            Connections {
+                                target: here
+                                function onPlaceChanged() {
+                                    if (here.place >= WorkspacePlace.Recent)
+                                        shelves.place = here.place
+                                }
+                            }
+                            anchors.fill: parent
+                            isShown: parent.parent.parent.isShown
+                            artifacts: here.artifacts
+                            sites: here.sites
+                            shelf: WorkspacePlaces.shelf(place)
+                            title: WorkspacePlaces.title(place)
+                            symbol: WorkspacePlaces.symbol(place)
+                            opening: here.openingMade
+                            onTookOpening: here.openingMade = ""
+                            onAsked: summon => navigation.answer(summon)
+                            onClosed: here.place = WorkspacePlace.Home
+                        }
+                    }
+                }
+                Resident {
                     isShown: here.area === SidebarArea.Personnel
                     SidebarSurface {
                         anchors.fill: parent
@@ -148,7 +177,7 @@ Item {
                     }
                 }
                 Resident {
-                    isShown: !middle.isHome && !middle.isQuickStart && here.area !== SidebarArea.Personnel && here.area !== SidebarArea.Projects
+                    isShown: here.area === SidebarArea.Tools || here.area === SidebarArea.Home && here.place >= WorkspacePlace.Marketplace && here.place < WorkspacePlace.Recent
                     SidebarSurface {
                         anchors.fill: parent
                         ChiefChatView { anchors.fill: parent; focus: true }
