@@ -5,6 +5,11 @@
 #include "Records/Project.h"
 #include "Records/RecordFile.h"
 
+QString ListedBundle::counts() const
+{
+    return Text::counted(documents, "document") + (drafts > 0 ? QString(" · %1 not yet verified").arg(drafts) : QString());
+}
+
 static ListedBundle listed(const KnowledgeBundle &bundle, const std::optional<Project> &project)
 {
     const QList<KnowledgeDocument> documents = Knowledge::summaries(bundle);

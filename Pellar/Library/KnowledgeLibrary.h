@@ -14,7 +14,9 @@ struct ListedBundle {
     OPTIONAL_FIELD(QString, projectName) // of the project that it belongs to
     FIELD(int, documents)
     FIELD(int, drafts) // how many of them nobody has verified
+    Q_PROPERTY(QString counts READ counts)
 public:
+    QString counts() const; // "5 documents · 2 not yet verified"
     bool operator==(const ListedBundle &) const = default;
 };
 

@@ -70,6 +70,21 @@ bool MadeFiles::isWorkingNote(const QString &path)
     return QStringList{"DIRECTION.md", "NOTES.md", "README.md"}.contains(path.section('/', -1));
 }
 
+MadeShelf::Value MadeByStep::shelf() const
+{
+    switch (file.kind) {
+    case MadeFileKind::Picture:
+        return MadeShelf::Images;
+    case MadeFileKind::Video:
+        return MadeShelf::Video;
+    case MadeFileKind::Sound:
+        return tool == "Music" ? MadeShelf::Music : MadeShelf::Miscellaneous;
+    case MadeFileKind::Document:
+        return FileMakers::isDocument(file.path) ? MadeShelf::Documents : MadeShelf::Miscellaneous;
+    }
+    return MadeShelf::Miscellaneous;
+}
+
 bool MadeFiles::isForPeople(const QString &document)
 {
     return FileMakers::isDocument(document) && !isWorkingNote(document) && !Memory::holds(document, DataFolder::path());

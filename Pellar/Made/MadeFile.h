@@ -14,6 +14,16 @@ Value of(const QString &path);
 
 }
 
+// By which the page of all that a chat made can be narrowed.
+namespace MadeShelf {
+Q_NAMESPACE
+QML_ELEMENT
+
+enum Value { All, Images, Video, Documents, Music, Miscellaneous };
+Q_ENUM_NS(Value)
+
+}
+
 // A file that an agent made, as one step left it.
 struct MadeFile {
     Q_GADGET
@@ -45,8 +55,9 @@ struct MadeByStep {
     FIELD(QString, tool) // its label
     FIELD(QDateTime, at)
     FIELD(QString, speaker)
-    bool isFound = false; // the step didn't name it: it was noticed because it had changed
 public:
+    MadeShelf::Value shelf() const;
+    bool isFound = false; // the step didn't name it: it was noticed because it had changed
     bool operator==(const MadeByStep &) const = default;
 };
 

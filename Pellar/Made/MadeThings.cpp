@@ -19,7 +19,8 @@ void MadeThings::setArtifacts(Artifacts *artifacts)
 
 void MadeThings::update()
 {
-    const QList<MadeThing> things = MadeThing::of(made_, artifacts_ ? artifacts_->items() : QList<Artifact>());
+    const QList<MadeThing> things =
+        listing_.creation ? listing_.things : MadeThing::of(made_, artifacts_ ? artifacts_->items() : QList<Artifact>());
     const auto chosen = std::ranges::find(things, chosen_, &MadeThing::id);
     const std::optional<MadeThing> shown = chosen == things.end() ? MadeThing::leading(things) : *chosen;
     rows_.show(things);

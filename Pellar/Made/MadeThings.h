@@ -3,11 +3,12 @@
 #include "Made/Artifacts.h"
 #include "Made/MadeThing.h"
 
-// What one turn of a chat made, for its card, which shows one of them large.
+// What one turn of a chat made, or what it made for a creation: for a card, which shows one of them large.
 class MadeThings : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ChatMade made MEMBER made_ NOTIFY changed)
+    Q_PROPERTY(MadeListing listing MEMBER listing_ NOTIFY changed) // in its place: a creation and what the whole chat made for it
     Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed) // of the chat's workspace
     Q_PROPERTY(QString chosen MEMBER chosen_ NOTIFY changed) // the ID of the one that the user picked
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of MadeThing
@@ -28,6 +29,7 @@ private:
     void update();
 
     ChatMade made_;
+    MadeListing listing_;
     QString chosen_;
     QPointer<Artifacts> artifacts_;
     Rows<MadeThing, &MadeThing::id> rows_;

@@ -18,7 +18,9 @@ struct ActiveChat {
     FIELD(QString, title) // may be empty for a saved chat
     FIELD(QString, with) // "Ada", "@gone", "the Design team"
     FIELD(QDateTime, updated)
+    Q_PROPERTY(QString symbol READ symbol)
 public:
+    QString symbol() const; // of its place
     bool operator==(const ActiveChat &) const = default;
 };
 

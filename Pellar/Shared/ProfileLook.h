@@ -5,7 +5,7 @@
 
 #include <QQmlEngine>
 
-// How the picture of an agent, a person, a team or a project looks: always the same for the same handle.
+// How agents, people, teams and projects are shown. The picture of each is always the same for the same handle.
 class ProfileLook : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -20,4 +20,6 @@ public:
         return {QColor::fromHsvF(hue / 360.0, 0.55, 0.9), QColor::fromHsvF(std::min(hue / 360.0 + 0.05, 1.0), 0.75, 0.55)};
     }
     Q_INVOKABLE static QString initial(const QString &name) { return Text::first(name, 1).toUpper(); }
+    // "3 members"
+    Q_INVOKABLE static QString members(int count) { return count == 0 ? "No members" : Text::counted(count, "member"); }
 };

@@ -74,6 +74,10 @@ public:
     {
         return {.kind = Summon::Kind::Chat, .text = title, .place = place};
     }
+    Q_INVOKABLE static Summon mainChat(const QString &agent)
+    {
+        return {.kind = Summon::Kind::Chat, .place = {InboxPlace::Kind::AgentMain, agent}};
+    }
     Q_INVOKABLE static Summon conversation(QObject *live) { return {.kind = Summon::Kind::Conversation, .live = live}; }
     Q_INVOKABLE static Summon session(const QString &id) { return {.kind = Summon::Kind::Session, .text = id}; }
     Q_INVOKABLE static Summon made(const QString &id) { return {.kind = Summon::Kind::Made, .text = id}; }

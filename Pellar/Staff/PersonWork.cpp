@@ -5,14 +5,27 @@ QString AssignedTask::detail() const
     return project.name + " · " + QStringList{"To do", "Doing", "Done"}[int(task.status)];
 }
 
+ProfileItem AssignedTask::item() const
+{
+    QStringList help{task.title, task.detail};
+    help.removeAll("");
+    return {.title = task.title, .detail = detail(), .symbol = symbol(), .help = help.join('\n'), .opens = project.handle};
+}
+
 // Where somebody is a member, by name.
 template <class Record>
 static QList<Participation> joined(QList<Record> records, const QString &person)
 {
     QList<Participation> joined;
     for (const Record &record : records)
-        if (const std::optional<ProjectMember> member = record.member(person))
-            joined.append({record.handle, record.name, member->part});
+        if (const std::optional<ProjectMember> member = record.member(person)) {
+            Participation one{.handle = record.handle, .name = record.name, .part = member->part};
+            if constexpr (std::is_same_v<Record, Project>)
+                one.project = record;
+            else
+                one.team = record;
+            joined.append(one);
+        }
     return joined;
 }
 

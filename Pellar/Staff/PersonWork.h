@@ -12,7 +12,9 @@ struct AssignedTask {
     Q_PROPERTY(QString title READ title)
     Q_PROPERTY(QString detail READ detail)
     Q_PROPERTY(QString symbol READ symbol)
+    Q_PROPERTY(ProfileItem item READ item)
 public:
+    ProfileItem item() const; // names the project, and opens it
     bool isDone() const { return task.status == ProjectTask::Status::Done; }
     const QString &title() const { return task.title; }
     QString detail() const; // "Site · To do"
@@ -26,6 +28,8 @@ struct Participation {
     FIELD(QString, handle)
     FIELD(QString, name)
     FIELD(QString, part) // what they do there
+    OPTIONAL_FIELD(Project, project) // one of these two
+    OPTIONAL_FIELD(Team, team)
 public:
     bool operator==(const Participation &) const = default;
 };

@@ -62,6 +62,7 @@ void Personnel::show(const PersonnelChoice &who, const std::function<void()> &th
         if (agent && !isListed(*agent, agentFilter(), QDateTime::currentDateTimeUtc()))
             set_agentFilter(All);
         set(who);
+        turnToChosen();
         then();
     };
     if (isKnown(who))

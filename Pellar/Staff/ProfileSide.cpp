@@ -3,10 +3,12 @@
 #include "Chat/Transcript/ChatLine.h"
 #include "Chat/Transcript/ChatText.h"
 #include "Library/PluginRoster.h"
+#include "Formats/PathPattern.h"
 #include "Platform/Files.h"
 #include "Records/Memory.h"
 #include "Records/Skills.h"
 #include "Sessions/Activity.h"
+#include "Shared/ProfileLook.h"
 
 #include <QRegularExpression>
 
@@ -102,6 +104,25 @@ ProfileSide::Read ProfileSide::read(const Whose &whose)
         read.tasks = ProjectTasks::read(*project);
     }
     return read;
+}
+
+QList<ProfileItem> ProfileSide::facts(const QVariant &record)
+{
+    if (record.canConvert<Project>()) {
+        const auto project = record.value<Project>();
+        return {{.title = "Handle", .detail = project.reference()},
+            {.title = "Members", .detail = ProfileLook::members(project.members.size())},
+            {.title = "Lead", .detail = project.lead.isEmpty() ? "None" : '@' + project.lead},
+            {.title = "Files", .detail = PathPattern::abbreviated(project.folder)}};
+    }
+    const auto agent = record.value<Agent>();
+    const auto listed = [](const QStringList &names, const QString &none) { return names.isEmpty() ? none : names.join(", "); };
+    const std::optional<Model> brain = agent.brain();
+    return {{.title = "Handle", .detail = '@' + agent.handle},
+        {.title = "Model", .detail = brain ? brain->name : "None"},
+        {.title = "Works in", .detail = agent.folder ? PathPattern::abbreviated(*agent.folder) : "No folder set"},
+        {.title = "Projects", .detail = listed(agent.projects, "Independent")},
+        {.title = "Connectors", .detail = agent.connectors ? listed(*agent.connectors, "None") : "All"}};
 }
 
 std::function<ProfileReader::Show()> ProfileSide::reading(const Whose &whose)

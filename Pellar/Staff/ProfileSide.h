@@ -36,6 +36,9 @@ class ProfileSide : public ProfileReader {
 public:
     using ProfileReader::ProfileReader;
 
+    // What the record of an agent or a project says of it, each with its name.
+    Q_INVOKABLE static QList<ProfileItem> facts(const QVariant &record);
+
 protected:
     std::function<Show()> reading(const Whose &whose) override;
     void clear() override;

@@ -47,8 +47,12 @@ void Navigation::answer(const Summon &wanted)
             });
         break;
     case Kind::Bundle:
+        state_->set_area(SidebarArea::Tools);
+        state_->toolbox()->showBundle(wanted.text);
+        break;
     case Kind::Skill:
         state_->set_area(SidebarArea::Tools);
+        state_->toolbox()->showSkill(wanted.text);
         break;
     case Kind::Inbox:
         state_->set_panel(ToolbarPanel::Inbox);
@@ -79,8 +83,8 @@ void Navigation::startWork(const QString &text, const QStringList &files, const 
 
 void Navigation::showStaff(const PersonnelChoice &who)
 {
-    state_->personnel()->show(who);
     state_->set_area(SidebarArea::Personnel);
+    state_->personnel()->show(who);
 }
 
 void Navigation::showProject(const QString &handle)
@@ -97,12 +101,12 @@ void Navigation::openChat(const InboxPlace &place, const QString &title)
     switch (place.kind) {
     case Kind::AgentMain:
     case Kind::TeamMain:
-        personnel->openMainChat({place.kind == Kind::AgentMain ? Who::Agent : Who::Team, place.whose});
         state_->set_area(SidebarArea::Personnel);
+        personnel->openMainChat({place.kind == Kind::AgentMain ? Who::Agent : Who::Team, place.whose});
         break;
     case Kind::TeamChat:
-        personnel->show({Who::Team, place.whose}, [personnel, chat] { personnel->open(chat); });
         state_->set_area(SidebarArea::Personnel);
+        personnel->show({Who::Team, place.whose}, [personnel, chat] { personnel->open(chat); });
         break;
     case Kind::ProjectMain:
         state_->threads()->show(place.whose, [threads = state_->threads()] { threads->tabs()->show(ChatTabs::mainID()); });

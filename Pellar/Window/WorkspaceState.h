@@ -1,5 +1,8 @@
 #pragma once
 
+#include "Chat/Panels/MadeInChat.h"
+#include "Inbox/InboxWaiting.h"
+#include "Library/Toolbox.h"
 #include "Made/Artifacts.h"
 #include "Made/Sites.h"
 #include "Projects/ProjectThreads.h"
@@ -28,9 +31,11 @@ private:
     Q_PROPERTY(WorkspaceSwitch *workspaces READ workspaces CONSTANT)
     Q_PROPERTY(Personnel *personnel READ personnel NOTIFY entered)
     Q_PROPERTY(ProjectThreads *threads READ threads NOTIFY entered)
+    Q_PROPERTY(Toolbox *toolbox READ toolbox NOTIFY entered)
     Q_PROPERTY(Artifacts *artifacts READ artifacts NOTIFY entered)
     Q_PROPERTY(Sites *sites READ sites NOTIFY entered)
     Q_PROPERTY(ActiveChats *activeChats READ activeChats NOTIFY entered)
+    Q_PROPERTY(InboxWaiting *inbox READ inbox NOTIFY entered)
     SETTABLE(SidebarArea::Value, area)
     SETTABLE(WorkspacePlace::Value, place)
     Q_PROPERTY(bool isHome READ isHome NOTIFY isHomeChanged) // the home page is up
@@ -45,6 +50,10 @@ private:
     OBSERVED(WorkspaceEntrance::Stage, entrance)
     Q_PROPERTY(RightSidebarSwitch *sidebar READ sidebar CONSTANT)
     Q_PROPERTY(RightSidebarShowing *right READ right CONSTANT)
+    SETTABLE(bool, isReduced) // the user wants few movements
+    OBSERVED(RightSidebar, page) // that it shows
+    OBSERVED(QVariantMap, aside) // the records that its pages are about: "agent", "person", "team", "project". Each is there before its page.
+    Q_PROPERTY(MadeInChat *madeInChat READ madeInChat CONSTANT) // in the one in front
     Q_PROPERTY(bool isExpanded READ isExpanded NOTIFY isExpandedChanged) // both sidebars are away
 
 public:
@@ -54,11 +63,14 @@ public:
     WorkspaceSwitch *workspaces() { return &workspaces_; }
     Personnel *personnel() const { return personnel_.get(); }
     ProjectThreads *threads() const { return threads_.get(); }
+    Toolbox *toolbox() const { return toolbox_.get(); }
     Artifacts *artifacts() const { return artifacts_.get(); }
     Sites *sites() const { return sites_.get(); }
     ActiveChats *activeChats() const { return activeChats_.get(); }
+    InboxWaiting *inbox() const { return inbox_.get(); }
     RightSidebarSwitch *sidebar() { return &sidebar_; }
     RightSidebarShowing *right() { return &right_; }
+    MadeInChat *madeInChat() { return &madeInChat_; }
 
     bool isHome() const { return area() == SidebarArea::Home && place() == WorkspacePlace::Home; }
     bool canGoBack() const { return isHome() && wayBack_.has_value(); }
@@ -92,15 +104,19 @@ private:
     void followTabs();
     void updateRight();
     RightSidebar wantedRight() const;
+    void findAside();
 
     WorkspaceSwitch workspaces_;
     std::unique_ptr<Personnel> personnel_;
     std::unique_ptr<ProjectThreads> threads_;
+    std::unique_ptr<Toolbox> toolbox_;
     std::shared_ptr<Artifacts> artifacts_;
     std::shared_ptr<Sites> sites_;
     std::shared_ptr<ActiveChats> activeChats_;
+    std::shared_ptr<InboxWaiting> inbox_;
     RightSidebarSwitch sidebar_;
     RightSidebarShowing right_;
+    MadeInChat madeInChat_;
     std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
     bool wasHome_ = true;
     QMetaObject::Connection tabs_; // to the chats of whoever is chosen

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Home
 import Pellar.Kit
+import Pellar.Library
 import Pellar.Made
 import Pellar.Projects
 import Pellar.Shared
@@ -22,7 +23,7 @@ Item {
         navigation.answerSummons()
     }
 
-    WorkspaceState { id: here }
+    WorkspaceState { id: here; isReduced: Motion.isReduced }
     Navigation { id: navigation; state: here }
     Connections {
         target: Summons
@@ -66,6 +67,21 @@ Item {
             ClockBar { anchors.fill: parent }
         }
 
+        // Brings back a column that is hidden.
+        component SideTab: EdgeTab {
+            required property int side
+            required property bool isThere
+            readonly property bool isLeft: side === Qt.LeftEdge
+            property real way: isThere ? 0 : 1
+            edge: side
+            x: isLeft ? -10 - 28 * way : parent.width + 10 - width + 28 * way
+            anchors.verticalCenter: parent.verticalCenter
+            opacity: 1 - way
+            visible: opacity > 0
+            enabled: isThere
+            Behavior on way { Spring { response: Motion.content } }
+        }
+
         Item {
             id: columns
             anchors { fill: parent; topMargin: 40 }
@@ -83,12 +99,26 @@ Item {
                 WorkspaceSidebar { anchors.fill: parent; window: here }
             }
             Entering {
+                id: right
+                property real away: here.right.hasColumn ? 0 : 1
+                x: parent.width - width + 280 * away
+                width: 270
+                height: parent.height
+                edge: Qt.RightEdge
+                distance: 290
+                response: 700
+                isIn: here.entrance >= WorkspaceEntrance.Sides && here.right.hasColumn
+                Behavior on away { Spring { response: Motion.content } }
+                RightSidebarPages { anchors.fill: parent; window: here; onAsked: summon => navigation.answer(summon) }
+            }
+            Entering {
                 id: middle
-                anchors { left: left.right; leftMargin: 10; right: parent.right; top: parent.top; bottom: parent.bottom }
+                anchors { left: left.right; leftMargin: 10; right: right.left; rightMargin: 10; top: parent.top; bottom: parent.bottom }
                 response: 700
                 isIn: here.entrance >= WorkspaceEntrance.All
                 readonly property bool isHome: here.isHome
                 readonly property bool isQuickStart: here.area === SidebarArea.Home && here.place === WorkspacePlace.QuickStart
+                readonly property bool isTools: here.area === SidebarArea.Tools
 
                 // These two keep what was begun in them.
                 Resident {
@@ -177,15 +207,35 @@ Item {
                     }
                 }
                 Resident {
-                    isShown: here.area === SidebarArea.Tools || here.area === SidebarArea.Home && here.place >= WorkspacePlace.Marketplace && here.place < WorkspacePlace.Recent
+                    isShown: middle.isTools
                     SidebarSurface {
                         anchors.fill: parent
-                        ChiefChatView { anchors.fill: parent; focus: true }
+                        Loader {
+                            id: reading
+                            readonly property Toolbox toolbox: here.toolbox
+                            anchors.fill: parent
+                            active: toolbox.page === Toolbox.Knowledge && toolbox.bundle !== null
+                            sourceComponent: BundleView { reader: reading.toolbox.bundle; canClose: true; onClosed: reading.toolbox.closeBundle() }
+                        }
+                    }
+                }
+                Resident {
+                    isShown: here.area === SidebarArea.Home && here.place >= WorkspacePlace.Marketplace && here.place < WorkspacePlace.Recent
+                    SidebarSurface {
+                        anchors.fill: parent
+                        WorkspacePlaceholder { anchors.centerIn: parent; place: here.place }
                     }
                 }
             }
         }
 
+        SideTab { side: Qt.LeftEdge; isThere: here.isLeftHidden; help: "Show the sidebar"; onClicked: here.isLeftHidden = false }
+        SideTab {
+            side: Qt.RightEdge
+            isThere: here.sidebar.isHiddenWithAll && here.sidebar.hasPlace
+            help: "Show the right sidebar"
+            onClicked: here.sidebar.isHiddenWithAll = false
+        }
         ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
     }
 

@@ -29,6 +29,7 @@ public:
     void setRunning(bool isRunning);
     // Where paths begin that tools name.
     void setFolder(const QString &folder) { folder_ = folder; }
+    const QString &folder() const { return folder_; }
     // Looks whether the files that were made are still there.
     void lookAtFiles();
 

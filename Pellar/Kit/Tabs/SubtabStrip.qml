@@ -19,7 +19,8 @@ Item {
     readonly property bool isQuiet: groundAbove < 0 || isDeep
     readonly property color line: isQuiet ? Theme.primary(0.14) : Qt.rgba(1, 1, 1, 0.3)
     readonly property int at: tabs.findIndex(tab => tab == selection)
-    readonly property Item current: at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
+    property int added // buttons so far: the row tells its count before it has them
+    readonly property Item current: added > 0 && at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
 
     signal chose(var tab)
 
@@ -46,6 +47,7 @@ Item {
         Repeater {
             id: buttons
             model: strip.tabs
+            onItemAdded: ++strip.added
             delegate: Press {
                 id: tab
                 required property var modelData

@@ -8,6 +8,7 @@ Press {
     id: tile
 
     required property var made // a MadeByStep
+    property MadeShown shown: null // the chat's place for the page of a made thing
     property int side: 160 // how large the picture is needed
     property date now: new Date()
     readonly property var file: made.file
@@ -17,7 +18,7 @@ Press {
     help: file.path
     corner: 8
     Accessible.name: text
-    onClicked: Previews.show(file.content, file.name)
+    onClicked: shown?.hasPage ? shown.show(file, made.tool) : Previews.show(file.content, file.name)
 
     MadeFileActions { id: hand; content: tile.file.content; name: tile.file.name }
     MadeDrag { actions: hand }

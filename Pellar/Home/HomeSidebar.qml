@@ -1,0 +1,102 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Home
+import Pellar.Kit
+import Pellar.Made
+import Pellar.Shared
+import Pellar.Themes
+
+// Beside the home page: what was made last, and what runs next.
+Item {
+    id: page
+
+    required property Artifacts artifacts
+    property var closed: [] // the titles of the folded parts
+    property date now: new Date()
+
+    signal asked(var summon)
+    signal wantsSettings()
+
+    component Part: SidebarSection {
+        closed: page.closed
+        onFolded: titles => page.closed = titles
+    }
+
+    onArtifactsChanged: artifacts.refresh()
+    Component.onCompleted: artifacts.refresh()
+
+    ArtifactsShown { id: recent; artifacts: page.artifacts; most: 6 }
+    ComingRoutines { id: coming; now: page.now }
+    Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: page.visible; onTriggered: page.now = new Date() }
+
+    SidebarSurface {
+        id: card
+        anchors { fill: parent; bottomMargin: foot.height + 8 }
+
+        SubtabStrip {
+            id: strip
+            y: 8
+            width: parent.width
+            leading: 10
+            groundAbove: 8
+            groundCorner: card.radius
+            isDeep: true
+            tabs: ["Latest"]
+            selection: "Latest"
+        }
+        SidebarList {
+            anchors { fill: parent; topMargin: strip.y + strip.height }
+
+            Part {
+                title: "Recent Files"
+                Column {
+                    width: parent ? parent.width : 0
+                    Repeater {
+                        id: files
+                        model: recent.rows
+                        delegate: SidebarItemRow {
+                            id: file
+                            required property var row // an Artifact
+                            text: row.title
+                            detail: row.kindTitle + " · " + ChatText.ago(row.at, page.now)
+                            help: row.title
+                            isButton: true
+                            file: row.dragged
+                            onClicked: page.asked(Summons.made(row.id))
+                            ArtifactLook { anchors.fill: parent; artifact: file.row; side: 30; isSmall: true; radius: 7; revision: page.artifacts.readings }
+                        }
+                    }
+                    SidebarNote { visible: files.count === 0 && page.artifacts.isRead; text: "Nothing has been made in this workspace yet." }
+                }
+            }
+            Part {
+                title: "Upcoming Routines"
+                Column {
+                    width: parent ? parent.width : 0
+                    Repeater {
+                        model: coming.items
+                        delegate: SidebarItemRow {
+                            required property var modelData
+                            text: modelData.name
+                            detail: modelData.detail
+                            help: modelData.name
+                            isButton: true
+                            onClicked: page.asked(Summons.routines())
+                            SidebarSymbol { anchors.centerIn: parent; name: "clock.arrow.circlepath" }
+                        }
+                    }
+                    SidebarNote { visible: coming.items.length === 0; text: "No routines are due." }
+                }
+            }
+        }
+    }
+    HomeFoot {
+        id: foot
+        anchors.bottom: parent.bottom
+        version: About.version
+        build: About.build
+        versionAndBuild: About.versionAndBuild
+        machine: About.machine
+        onClicked: page.wantsSettings()
+    }
+}

@@ -1,0 +1,13 @@
+import QtQuick
+import QtQuick.Templates as T
+import Pellar.Kit
+
+// The scrolling rows of a list that may be long: only those near the view exist.
+ListView {
+    bottomMargin: 10
+    spacing: 2
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+    currentIndex: -1
+    T.ScrollBar.vertical: ScrollBar { }
+}

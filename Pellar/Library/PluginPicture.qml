@@ -1,0 +1,23 @@
+import QtQuick
+import Pellar.Library
+import Pellar.Shared
+import Pellar.Themes
+
+// The picture of a skill, a connector or a blueprint, wherever one is listed.
+ProfilePicture {
+    id: picture
+
+    required property var plugin
+
+    handle: plugin.name
+    corner: 0.26 * side
+    isGrey: plugin.isBuiltIn
+
+    Symbol {
+        anchors.centerIn: parent
+        name: ["wand.and.stars", "cable.connector", "map.fill", "puzzlepiece.extension.fill"][picture.plugin.kind]
+        size: 0.42 * picture.side
+        weight: Font.Medium
+        color: "white"
+    }
+}

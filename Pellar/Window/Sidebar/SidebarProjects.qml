@@ -1,0 +1,27 @@
+import QtQuick
+import Pellar.Projects
+import Pellar.Shared
+import Pellar.Staff
+import Pellar.Window
+
+// The projects of the workspace.
+SidebarRecords {
+    id: records
+
+    required property WorkspaceState window
+
+    list: ProjectList { id: projects; roster: records.window.threads.projects }
+    prompt: "Find a project"
+    adds: "Add Project"
+    onAdd: window.sheet = WorkspaceState.Project
+    delegate: SidebarProjectRow {
+        required property var row
+        project: row
+        isChosen: records.window.threads.chosen === row.handle
+        onClicked: records.window.threads.toggle(row.handle)
+    }
+    Connections {
+        target: records.window
+        function onEntered() { projects.wanted = "" }
+    }
+}

@@ -1,0 +1,83 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.Shared
+import Pellar.Staff
+import Pellar.Window
+
+// The agents, humans and teams of the workspace.
+Item {
+    id: staff
+
+    required property WorkspaceState window
+    readonly property Personnel personnel: window.personnel
+
+    AgentList { id: agents; personnel: staff.personnel }
+    PeopleList { id: people; roster: staff.personnel.people }
+    TeamList { id: teams; roster: staff.personnel.teams }
+    Timer { interval: 20000; repeat: true; triggeredOnStart: true; running: staff.visible; onTriggered: agents.now = new Date() }
+    Connections {
+        target: staff.window
+        function onEntered() { agents.wanted = people.wanted = teams.wanted = "" }
+    }
+
+    SubtabStrip {
+        id: strip
+        y: 8
+        width: parent.width
+        leading: 10
+        tabs: [Personnel.Agents, Personnel.Humans, Personnel.Teams]
+        title: page => ["Agents", "Humans", "Teams"][page]
+        selection: staff.personnel.page
+        onChose: page => staff.personnel.page = page
+    }
+    Item {
+        anchors { top: strip.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
+
+        SidebarRecords {
+            anchors.fill: parent
+            visible: staff.personnel.page === Personnel.Agents
+            list: agents
+            kinds: [Personnel.All, Personnel.Active, Personnel.Leaders, Personnel.Native, Personnel.Remote]
+            title: filter => ["All", "Active", "Leaders", "Native", "Remote"][filter]
+            kind: staff.personnel.agentFilter
+            onChoseKind: filter => staff.personnel.agentFilter = filter
+            prompt: "Find an agent"
+            adds: "Add Agent"
+            onAdd: staff.window.sheet = WorkspaceState.Agent
+            delegate: SidebarAgentRow {
+                required property var row
+                agent: row
+                isChosen: staff.personnel.agent?.handle === row.handle
+                onClicked: staff.personnel.toggleAgent(row.handle)
+            }
+        }
+        SidebarRecords {
+            anchors.fill: parent
+            visible: staff.personnel.page === Personnel.Humans
+            list: people
+            prompt: "Find a human"
+            adds: "Add Human"
+            onAdd: staff.window.sheet = WorkspaceState.Human
+            delegate: SidebarPersonRow {
+                required property var row
+                person: row
+                isChosen: staff.personnel.person?.handle === row.handle
+                onClicked: staff.personnel.togglePerson(row.handle)
+            }
+        }
+        SidebarRecords {
+            anchors.fill: parent
+            visible: staff.personnel.page === Personnel.Teams
+            list: teams
+            prompt: "Find a team"
+            adds: "Create Team"
+            onAdd: staff.window.sheet = WorkspaceState.Team
+            delegate: SidebarTeamRow {
+                required property var row
+                team: row
+                isChosen: staff.personnel.team?.handle === row.handle
+                onClicked: staff.personnel.toggleTeam(row.handle)
+            }
+        }
+    }
+}
