@@ -15,22 +15,23 @@ Item {
 
     signal turned(string page)
 
-    onIsShownChanged: if (isShown) desk.refresh()
-    onAsksProvidersChanged: if (asksProviders) desk.checkKeys()
-    Component.onCompleted: if (asksProviders) desk.checkKeys()
+    onPageChanged: models.leave()
+    onIsShownChanged: if (isShown) models.refresh()
+    onAsksProvidersChanged: if (asksProviders) models.checkKeys()
+    Component.onCompleted: if (asksProviders) models.checkKeys()
 
-    ModelsDesk { id: desk; agents: [...panel.roster.agents, ...panel.roster.owned] }
+    ModelsDesk { id: models; agents: [...panel.roster.agents, ...panel.roster.owned] }
 
     Resident {
-        isShown: panel.page === "My AIs" && desk.edit === undefined
-        MyAIsPage { anchors.fill: parent; desk: desk; onWantsMore: panel.turned("Remote AIs") }
+        isShown: panel.page === "My AIs" && models.edit === undefined
+        MyAIsPage { anchors.fill: parent; desk: models; onWantsMore: panel.turned("Remote AIs") }
     }
     Resident {
-        isShown: panel.page === "Remote AIs" && desk.edit === undefined
-        RemoteAIsPage { anchors.fill: parent; desk: desk }
+        isShown: panel.page === "Remote AIs" && models.edit === undefined
+        RemoteAIsPage { anchors.fill: parent; desk: models }
     }
     Resident {
-        isShown: panel.page === "Local AIs" && desk.edit === undefined
+        isShown: panel.page === "Local AIs" && models.edit === undefined
         Notice {
             anchors.fill: parent
             symbol: "memorychip"
@@ -39,12 +40,12 @@ Item {
         }
     }
     Resident {
-        isShown: desk.edit !== undefined
+        isShown: models.edit !== undefined
         ScrollArea {
             anchors.fill: parent
             Repeater {
-                model: desk.edit === undefined ? [] : [desk.edit]
-                delegate: ModelForm { required property var modelData; x: Math.round((parent.width - width) / 2); y: 14; desk: desk; edit: modelData }
+                model: models.edit === undefined ? [] : [models.edit]
+                delegate: ModelForm { required property var modelData; x: Math.round((parent.width - width) / 2); y: 14; desk: models; edit: modelData }
             }
         }
     }
