@@ -1,4 +1,5 @@
 #include "AIs/AppKeys.h"
+#include "Activity/SampleRoutines.h"
 #include "Chat/SampleChat.h"
 #include "Home.h"
 #include "Library/SampleBundle.h"
@@ -53,6 +54,8 @@ int main(int count, char **words)
     engine.rootContext()->setContextProperty("studio", QVariant::fromValue(bundle.workspace));
     const SampleMade made;
     engine.rootContext()->setContextProperty("things", made.properties());
+    const SampleRoutines routines;
+    engine.rootContext()->setContextProperty("activeChats", routines.chats.get());
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));

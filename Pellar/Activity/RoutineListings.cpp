@@ -1,9 +1,8 @@
 #include "Activity/RoutineListings.h"
 
-#include <QLocale>
+#include "Platform/Text.h"
+
 #include <algorithm>
-#include <memory>
-#include <unicode/datefmt.h>
 
 QList<ListedRoutine> RoutineListings::ordered(const QList<Routine> &routines, const QDateTime &now)
 {
@@ -25,23 +24,12 @@ QList<ListedRoutine> RoutineListings::coming(const QList<ListedRoutine> &listed,
     return coming.mid(0, limit);
 }
 
-// "Wed, Jan 7", in the user's own language and order.
-static QString dayOf(const QDate &date)
-{
-    UErrorCode status = U_ZERO_ERROR;
-    const std::unique_ptr<icu::DateFormat> format(
-        icu::DateFormat::createInstanceForSkeleton("EEEMMMd", icu::Locale(QLocale().name().toLatin1()), status));
-    icu::UnicodeString text;
-    format->format(UDate(date.startOfDay().toMSecsSinceEpoch()), text);
-    return QString(reinterpret_cast<const QChar *>(text.getBuffer()), text.length());
-}
-
 QString RoutineListings::when(const QDateTime &run, const QDateTime &now)
 {
     const QDateTime local = run.toLocalTime();
     const QDate today = now.toLocalTime().date();
-    const QString day = local.date() == today ? "Today" : local.date() == today.addDays(1) ? "Tomorrow" : dayOf(local.date());
-    return day + ", " + QLocale().toString(local.time(), QLocale::ShortFormat);
+    const QString day = local.date() == today ? "Today" : local.date() == today.addDays(1) ? "Tomorrow" : Text::partsOfTime(local, "EEEMMMd");
+    return day + ", " + Text::partsOfTime(local, "jmm");
 }
 
 QList<Routine> RoutineListings::done(const Team &by, const std::optional<Agent> &chief, const QList<Routine> &routines)

@@ -1,6 +1,7 @@
 #include "Activity/RoutineDraft.h"
 #include "Activity/RoutineListings.h"
 #include "Failing.h"
+#include "Platform/Text.h"
 
 #include <gtest/gtest.h>
 
@@ -117,7 +118,7 @@ TEST(RoutineListings, PutWhatComesNextFirst)
 TEST(RoutineListings, SayWhenARunIs)
 {
     const QDateTime evening(QDate(2026, 1, 5), QTime(23, 30)), night(QDate(2026, 1, 6), QTime(0, 15));
-    const QString time = QLocale().toString(night.time(), QLocale::ShortFormat);
+    const QString time = Text::partsOfTime(night, "jmm");
     EXPECT_EQ(RoutineListings::when(night, evening), "Tomorrow, " + time);
     EXPECT_EQ(RoutineListings::when(night, night), "Today, " + time);
     EXPECT_EQ(RoutineListings::when(night.addDays(1).toUTC(), evening), "Wed, Jan 7, " + time);

@@ -10,6 +10,7 @@ FocusScope {
     property alias readOnly: area.readOnly
     property string placeholderText
     property string name // what a screen reader says; without one, the placeholder
+    readonly property real textHeight: area.contentHeight + area.topPadding + area.bottomPadding
 
     signal edited()
 

@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.AIs
+import Pellar.Activity
 import Pellar.Kit
 import Pellar.Made
 import Pellar.Settings
@@ -21,6 +22,7 @@ Item {
     property bool showsTesting
     // Each reads `page` and `isShown` of the place that it is put into.
     readonly property var panels: ({
+        [ToolbarPanel.Activity]: activity,
         [ToolbarPanel.Models]: models,
         [ToolbarPanel.Finances]: finances,
         [ToolbarPanel.Servers]: servers,
@@ -107,6 +109,15 @@ Item {
         sourceComponent: card
     }
 
+    Component {
+        id: activity
+        ToolbarActivity {
+            page: parent.page
+            isShown: parent.isShown
+            chats: host.window.activeChats
+            onAsked: summon => host.asked(summon)
+        }
+    }
     Component {
         id: models
         ToolbarModels {

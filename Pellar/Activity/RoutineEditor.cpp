@@ -1,0 +1,189 @@
+#include "Activity/RoutineEditor.h"
+
+#include "Platform/Trouble.h"
+#include "Shared/WorkspaceChanges.h"
+
+#include <algorithm>
+
+namespace {
+
+// Forms that were left half filled in, by their workspace and their routine's handle, which is empty for a new one.
+class LeftForms {
+public:
+    struct Form {
+        std::optional<Routine> routine;
+        RoutineDraft draft;
+    };
+
+    LeftForms()
+    {
+        QObject::connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, [this](const QString &workspace) { forms_.remove(workspace); });
+    }
+    static LeftForms &shared()
+    {
+        static LeftForms forms;
+        return forms;
+    }
+
+    // Nothing for another routine that has come to have the same handle.
+    std::optional<Form> find(const QString &workspace, const std::optional<Routine> &routine) const
+    {
+        const auto forms = forms_.value(workspace);
+        const auto form = forms.constFind(handle(routine));
+        const bool isThere = form != forms.constEnd() && (!routine || form->routine->created == routine->created);
+        return isThere ? std::optional(*form) : std::nullopt;
+    }
+    void keep(const QString &workspace, const Form &form) { forms_[workspace][handle(form.routine)] = form; }
+    void drop(const QString &workspace, const std::optional<Routine> &routine) { forms_[workspace].remove(handle(routine)); }
+
+private:
+    static QString handle(const std::optional<Routine> &routine) { return routine ? routine->handle : QString(); }
+
+    QHash<QString, QHash<QString, Form>> forms_;
+};
+
+}
+
+RoutineEditor::RoutineEditor(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
+{
+    connect(this, &RoutineEditor::nowChanged, this, &RoutineEditor::update);
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::entered, this, &RoutineEditor::leave);
+}
+
+void RoutineEditor::add()
+{
+    open({});
+}
+
+void RoutineEditor::change(const Routine &routine)
+{
+    open(routine);
+}
+
+void RoutineEditor::open(const std::optional<Routine> &routine)
+{
+    workspace_ = Workspaces::shown();
+    set_now(QDateTime::currentDateTimeUtc());
+    const std::optional<LeftForms::Form> left = LeftForms::shared().find(workspace_.handle, routine);
+    set_routine(left ? left->routine : routine);
+    draft_ = left ? left->draft : routine ? RoutineDraft(*routine, now()) : RoutineDraft();
+    set_trouble({});
+    set_isSaving(false);
+    agents_.clear();
+    known_.clear();
+    update();
+    emit draftChanged();
+    findDoers(left && draft_.project != (left->routine ? left->routine->project : QString()));
+    findingProjects_ = Errand([workspace = workspace_] { return RoutineListings::projects(workspace); },
+        [this](std::future<QList<Project>> found) {
+            troubleWith([&] { known_ = found.get(); });
+            list();
+        });
+    set_isOpen(true);
+}
+
+void RoutineEditor::setDraft(const RoutineDraft &draft)
+{
+    if (draft_ == draft)
+        return;
+    const bool isOtherProject = draft_.project != draft.project;
+    draft_ = draft;
+    LeftForms::shared().keep(workspace_.handle, {routine(), draft_});
+    update();
+    emit draftChanged();
+    if (isOtherProject)
+        findDoers(true);
+}
+
+// Who can't work on a project that was chosen meanwhile can't do the routine either.
+void RoutineEditor::findDoers(bool isOtherProject)
+{
+    findingDoers_ = Errand([workspace = workspace_, project = draft_.project] { return RoutineListings::doers(workspace, project); },
+        [this, isOtherProject](std::future<QList<Agent>> found) {
+            if (!isOpen())
+                return;
+            const QString trouble = troubleWith([&] { agents_ = found.get(); });
+            RoutineDraft draft = draft_;
+            if (trouble.isEmpty() && isOtherProject && std::ranges::find(agents_, draft.agent, &Agent::handle) == agents_.end())
+                draft.agent.clear();
+            setDraft(draft);
+            list();
+        });
+}
+
+void RoutineEditor::update()
+{
+    const auto preview = draft_.preview(now());
+    QStringList next;
+    if (preview)
+        for (const QDateTime &run : preview->next)
+            next.append(RoutineListings::when(run, now()));
+    set_preview(preview ? preview->words + ". Next: " + next.join(", ") + '.' : QString());
+    const bool isUnwritten = draft_.kind == ScheduleKind::Custom && draft_.custom.trimmed().isEmpty();
+    set_problem(isUnwritten ? QString() : draft_.problem(now()));
+    set_canSave(routine() ? draft_.canSave(*routine(), now()) : draft_.canAdd(now()));
+    list();
+}
+
+// What is chosen is always there to choose, whether it is known or not.
+void RoutineEditor::list()
+{
+    const auto add = [](QStringList &handles, const QString &handle) {
+        if (!handles.contains(handle))
+            handles.append(handle);
+    };
+    QStringList doers{""}, projects{""};
+    QVariantMap doerNames{{"", "Pellar"}}, projectNames{{"", "None"}};
+    for (const Agent &agent : agents_) {
+        doerNames[agent.handle] = agent.name;
+        if (agent.isChiefOfStaff)
+            doerNames[""] = agent.name;
+        else
+            add(doers, agent.handle);
+    }
+    for (const Project &project : known_) {
+        projectNames[project.handle] = project.name;
+        add(projects, project.handle);
+    }
+    for (auto [handle, handles, names] : {std::tuple(draft_.agent, &doers, &doerNames), std::tuple(draft_.project, &projects, &projectNames)}) {
+        add(*handles, handle);
+        if (!names->contains(handle))
+            (*names)[handle] = handle;
+    }
+    set_doerNames(doerNames);
+    set_doers(doers);
+    set_projectNames(projectNames);
+    set_projects(projects);
+    QList<int> limits = RoutineDraft::limits();
+    if (!limits.contains(draft_.limit))
+        limits.insert(std::ranges::lower_bound(limits, draft_.limit), draft_.limit);
+    set_limits(limits);
+}
+
+void RoutineEditor::giveUp()
+{
+    LeftForms::shared().drop(workspace_.handle, routine());
+    set_isOpen(false);
+}
+
+void RoutineEditor::save()
+{
+    if (isSaving() || !canSave())
+        return;
+    set_isSaving(true);
+    set_trouble({});
+    const auto done = [self = QPointer(this), workspace = workspace_.handle, routine = routine()](const QString &trouble) {
+        if (trouble.isEmpty())
+            LeftForms::shared().drop(workspace, routine);
+        if (!self || self->workspace_.handle != workspace || self->routine() != routine)
+            return; // another form is open by now
+        self->set_isSaving(false);
+        self->set_trouble(trouble);
+        if (trouble.isEmpty())
+            self->set_isOpen(false);
+    };
+    if (routine())
+        host_.save(draft_, *routine(), done);
+    else
+        host_.add(draft_, done);
+}

@@ -1,0 +1,57 @@
+import QtQuick
+import Pellar.Activity
+import Pellar.Kit
+import Pellar.Shared
+import Pellar.Themes
+
+// The chats that are in use, and the routines of the workspace on screen. Whoever comes back finds the list of routines; a form that was
+// left half filled in is there when it is opened again.
+Item {
+    id: panel
+
+    required property string page // "Active" or "Routines"
+    required property bool isShown
+    required property ActiveChats chats
+    property date now: new Date()
+
+    signal asked(var summon)
+
+    function refresh() {
+        now = new Date()
+        editor.leave()
+        desk.refresh()
+        chats.refresh()
+    }
+
+    clip: true
+    onIsShownChanged: if (isShown) refresh()
+    Component.onCompleted: if (isShown) refresh()
+
+    Timer { interval: 20000; repeat: true; running: panel.isShown; onTriggered: panel.now = new Date() }
+    RoutineDesk { id: desk; now: panel.now }
+    RoutineEditor { id: editor; now: panel.now }
+
+    Resident {
+        isShown: panel.page !== "Routines"
+        ActiveChatsPage {
+            anchors.fill: parent
+            active: panel.chats
+            now: panel.now
+            onOpened: chat => panel.asked(Summons.chat(chat.place, chat.title))
+        }
+    }
+    Resident {
+        isShown: panel.page === "Routines"
+        SlidPage {
+            at: 0
+            shown: editor.isOpen ? 1 : 0
+            RoutineList { anchors.fill: parent; desk: desk; onWantsNew: editor.add(); onEdited: routine => editor.change(routine) }
+        }
+        SlidPage {
+            at: 1
+            shown: editor.isOpen ? 1 : 0
+            Loader { anchors.fill: parent; active: parent.visible; sourceComponent: form }
+        }
+    }
+    Component { id: form; RoutineForm { editor: editor } }
+}
