@@ -18,7 +18,7 @@ Item {
 
     function refresh() {
         now = new Date()
-        editor.leave()
+        editing.leave()
         desk.refresh()
         chats.refresh()
     }
@@ -29,7 +29,7 @@ Item {
 
     Timer { interval: 20000; repeat: true; running: panel.isShown; onTriggered: panel.now = new Date() }
     RoutineDesk { id: desk; now: panel.now }
-    RoutineEditor { id: editor; now: panel.now }
+    RoutineEditor { id: editing; now: panel.now }
 
     Resident {
         isShown: panel.page !== "Routines"
@@ -44,14 +44,14 @@ Item {
         isShown: panel.page === "Routines"
         SlidPage {
             at: 0
-            shown: editor.isOpen ? 1 : 0
-            RoutineList { anchors.fill: parent; desk: desk; onWantsNew: editor.add(); onEdited: routine => editor.change(routine) }
+            shown: editing.isOpen ? 1 : 0
+            RoutineList { anchors.fill: parent; desk: desk; onWantsNew: editing.add(); onEdited: routine => editing.change(routine) }
         }
         SlidPage {
             at: 1
-            shown: editor.isOpen ? 1 : 0
+            shown: editing.isOpen ? 1 : 0
             Loader { anchors.fill: parent; active: parent.visible; sourceComponent: form }
         }
     }
-    Component { id: form; RoutineForm { editor: editor } }
+    Component { id: form; RoutineForm { editor: editing } }
 }
