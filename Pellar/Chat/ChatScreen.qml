@@ -36,7 +36,7 @@ FocusScope {
             isTurn = !chat.opening
             return
         }
-        const isDone = work === WorkingBox.Working && isTurn && !chat.isBusy && chat.failure === "" && chat.unsent === ""
+        const isDone = work === WorkingBox.Working && isTurn && !chat.isBusy && chat.failure === "" && chat.unsent === "" && !chat.wasStopped
         work = isDone ? WorkingBox.Done : WorkingBox.Away
         if (isDone)
             leaving.start()

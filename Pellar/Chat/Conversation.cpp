@@ -123,7 +123,9 @@ void Conversation::hearSpeakers()
     if (description_.isShared)
         questions_.start(
             [kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return ChatSpeakers::in(kind); }); },
-            [this](std::future<ChatSpeakers> speakers) { take(speakers.get()); });
+            [this](std::future<ChatSpeakers> speakers) {
+                troubleWith([&] { take(speakers.get()); }); // without an answer those who are known stay
+            });
 }
 
 void Conversation::take(const ChatSpeakers &speakers)
@@ -216,6 +218,7 @@ void Conversation::send(const QString &text, const QStringList &files)
         return;
     trouble_.clear();
     set_unsent({});
+    set_wasStopped(false);
     update();
     // What a card still holds back goes along, or it would be lost.
     QStringList words{taken_.text, text};
@@ -319,6 +322,7 @@ void Conversation::giveBack(const QString &why)
 
 void Conversation::stop()
 {
+    set_wasStopped(true);
     if (chat_)
         chat_->stop();
     if (!isStarting_ || opening())
@@ -381,11 +385,9 @@ void Conversation::explain(const PendingApproval &asked, const std::function<voi
     };
     questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
         [then](std::future<std::optional<QString>> reason) {
-            try {
-                then(reason.get().value_or(""));
-            } catch (const std::exception &) {
-                then({});
-            }
+            QString why;
+            troubleWith([&] { why = reason.get().value_or(""); });
+            then(why);
         });
 }
 
@@ -395,7 +397,12 @@ void Conversation::judge(const PendingApproval &asked, const std::function<void(
         return TakeOver::judge(request, chat, [&](const Model &model) { return keys.keyFor(model).value_or(""); });
     };
     questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
-        [then](std::future<RoutineJudgement> judgement) { then(judgement.get()); });
+        [then](std::future<RoutineJudgement> judgement) {
+            RoutineJudgement came;
+            if (const QString trouble = troubleWith([&] { came = judgement.get(); }); !trouble.isEmpty())
+                came.reason = trouble;
+            then(came);
+        });
 }
 
 // The chat as a model is told of it.

@@ -38,6 +38,7 @@ class Conversation : public QObject {
     OBSERVED(bool, opening) // what was said before
     OBSERVED(QString, failure)
     OBSERVED(QString, unsent) // a message that is given back
+    OBSERVED(bool, wasStopped) // by the user, in the last turn
     OBSERVED(QString, workingNote)
     OBSERVED(QString, name)
     OBSERVED(QString, partner) // whom the user talks to

@@ -43,6 +43,26 @@ TEST_F(ChatScreenTest, SaysWhenATurnIsDoneAndGivesBackWhatWasStopped)
     EXPECT_EQ(screen.named("Reply")->property("text"), "slow");
 }
 
+TEST_F(ChatScreenTest, DoesNotCallDoneWhatWasStopped)
+{
+    const Team team = within([&] {
+        const Team team = Teams::create({.name = "Menu", .handle = "menu"}, Teams::folder());
+        Teams::addMember("ada", "", team);
+        Teams::setLead("ada", team);
+        return *Teams::named("menu", Teams::folder());
+    });
+    const auto group = chat(TeamsChat{team}); // where what was said stays
+    ASSERT_TRUE(rests(*group));
+    Screen groups("Chat/ChatScreen", {{"chat", QVariant::fromValue(group.get())}}, QSize(700, 600));
+    group->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lines(*group).size() == 2; }));
+    QSignalSpy stages(groups.window.rootObject(), SIGNAL(workChanged()));
+    group->stop();
+    ASSERT_TRUE(rests(*group));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return groups.window.rootObject()->property("work") == 0; }));
+    EXPECT_EQ(stages.count(), 1);
+}
+
 TEST_F(ChatScreenTest, TakesWhatTheModelReads)
 {
     write("plan.pdf", "%PDF-1.4");
