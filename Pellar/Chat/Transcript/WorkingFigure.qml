@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Chat
 import Pellar.Themes
 
 // The little figure of the working box.
