@@ -68,8 +68,7 @@ void ChiefDesk::leave(const QUuid &question, const QString &why)
 void ChiefDesk::decide(const InboxItem &item)
 {
     set_deciding(deciding() + QList{item.id});
-    const PendingApproval asked{.id = item.id, .request = item.request, .asked = item.card.asked};
-    judge_(*item.chat, asked, [this, item](const RoutineJudgement &judgement) {
+    judge_(*item.chat, item.pending(), [this, item](const RoutineJudgement &judgement) {
         QList<QUuid> others = deciding();
         others.removeAll(item.id);
         set_deciding(others);

@@ -127,7 +127,7 @@ void Inbox::explain(const InboxItem &item)
         changeSoon();
     };
     if (item.chat)
-        item.chat->explain({.id = item.id, .request = item.request, .asked = item.card.asked}, note);
+        item.chat->explain(item.pending(), note);
     const auto question = std::ranges::find(routines_.questions(), item.id, &RoutineHost::Question::id);
     if (question != routines_.questions().end())
         routines_.explain(*question, [note](const std::optional<QString> &reason) { note(reason.value_or("")); });

@@ -15,9 +15,11 @@ struct InboxItem {
     FIELD(bool, isRoutines) // else it is the chat's
     FIELD(bool, isDeciding) // the Chief of Staff judges it at this moment
     FIELD(QString, left) // why the Chief of Staff left it to the user, or empty
+    Q_PROPERTY(PendingApproval pending READ pending)
     QPointer<Conversation> chat{};
 
 public:
+    PendingApproval pending() const { return {.id = id, .request = request, .asked = card.asked}; }
     bool operator==(const InboxItem &) const = default;
 };
 
@@ -39,6 +41,8 @@ public:
     // The number at the inbox's symbol: how many chats and routines wait, also those that wait for a key.
     int count(const QString &workspace) const;
     QList<Conversation *> atWork(const QString &workspace) const;
+
+    RoutineHost &routines() const { return routines_; }
 
     // Has a model say why it is asked, once for each question. The card then says it.
     void explain(const InboxItem &item);

@@ -19,6 +19,7 @@ void InboxWaiting::update()
         item.left = desk_.left().value(item.id);
     }
     items_.show(items);
+    keyWaits_.show(inbox_.routines().keyWaits(workspace_.handle));
     set_count(inbox_.count(workspace_.handle));
 }
 
@@ -37,4 +38,16 @@ void InboxWaiting::answer(const InboxItem &item, const ApprovalAnswer &answer)
 {
     if (inbox_.answer(item, answer))
         archive_->keep(item.card, inWords(answer, item.request));
+}
+
+Summon InboxWaiting::place(const InboxItem &item)
+{
+    return item.isRoutines ? Summons::routines() : Summons::conversation(item.chat);
+}
+
+QString InboxWaiting::about(const RoutineKeyWait &wait)
+{
+    const bool hasBackup = std::ranges::any_of(wait.block.rows, [](const BlockedModel &row) { return row.backup.has_value(); });
+    return "Routine: " + wait.routine.name + " · its run failed, and " +
+        (hasBackup ? "it runs again once its backup is agreed to" : "there's no backup for it to run on");
 }

@@ -48,6 +48,7 @@ void WorkspaceState::makeModels()
 {
     const Workspace &workspace = workspaces_.current();
     const auto before = std::tuple(std::move(personnel_), std::move(threads_), std::move(toolbox_)); // until the views have let go of them
+    const auto inboxBefore = inbox_;
     personnel_ = std::make_unique<Personnel>(workspace);
     threads_ = std::make_unique<ProjectThreads>(workspace);
     toolbox_ = std::make_unique<Toolbox>(workspace);

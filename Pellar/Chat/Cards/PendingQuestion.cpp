@@ -6,11 +6,21 @@
 #include <QGuiApplication>
 #include <QStyleHints>
 
+// Since the last press, or since questions have changed their places.
+static QElapsedTimer calm;
+
+void PendingQuestion::moved()
+{
+    calm.start();
+}
+
 void PendingQuestion::setPending(const PendingApproval &pending)
 {
     if (pending_ == pending)
         return;
     const bool isAnother = pending_.id != pending.id;
+    if (isAnother && !pending_.id.isNull())
+        moved();
     pending_ = pending;
     emit pendingChanged();
     if (isAnother) {
@@ -89,12 +99,12 @@ void PendingQuestion::refuse()
     answer({ApprovalAnswer::No()});
 }
 
-// The second press of a double click, or a key that is held down, was never meant for the question that comes next.
+// The second press of a double click, or a key that is held down, was never meant for the question that comes next. Nor was the press
+// for one that has just been answered elsewhere.
 void PendingQuestion::answer(const ApprovalAnswer &answer)
 {
-    static QElapsedTimer lastPress;
-    const bool isHurried = lastPress.isValid() && lastPress.elapsed() < QGuiApplication::styleHints()->mouseDoubleClickInterval();
-    lastPress.start();
+    const bool isHurried = calm.isValid() && calm.elapsed() < QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    calm.start();
     if (!isHurried)
         emit answered(pending_.id, answer);
 }

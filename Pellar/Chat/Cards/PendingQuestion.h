@@ -39,6 +39,8 @@ public:
     Q_INVOKABLE void allow();
     Q_INVOKABLE void allowAlways();
     Q_INVOKABLE void refuse();
+    // Questions have changed their places: what the user is about to press may be another one's button by now.
+    Q_INVOKABLE static void moved();
     Q_SIGNAL void answered(const QUuid &id, const ApprovalAnswer &answer);
 
 private:

@@ -14,6 +14,11 @@ ChatCard {
     signal answered(var id, var answer)
     signal opened() // the card grew by its details
 
+    // To be called where other cards above it come and go.
+    function moved() {
+        question.moved()
+    }
+
     symbol: "questionmark"
     title: question.title
     detail: request.agent ? request.agent + " is asking" : ""
