@@ -7,11 +7,13 @@
 class ModelChoices : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(QList<Model> models MEMBER models_ CONSTANT)
+    OBSERVED(QList<Model>, models)
     Q_PROPERTY(QVariant usual READ usual CONSTANT) // what a new agent begins with; undefined when there is none
 
 public:
     explicit ModelChoices(QObject *parent = nullptr) : QObject(parent), models_(ChosenModel::choices()) { }
+
+    Q_INVOKABLE void refresh() { set_models(ChosenModel::choices()); }
 
     QVariant usual() const
     {
@@ -24,7 +26,4 @@ public:
         const std::optional<Model> brain = agent.brain();
         return brain ? QVariant::fromValue(*brain) : QVariant();
     }
-
-private:
-    const QList<Model> models_;
 };

@@ -1,6 +1,9 @@
 #include "Chat/Chats.h"
 #include "Inbox/InboxWaiting.h"
+#include "Screen.h"
 #include "Shared/WorkspaceChanges.h"
+
+#include <QStyleHints>
 
 // Chats whose agent asks before it runs a command.
 class InboxTest : public Chats {
@@ -104,4 +107,32 @@ TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
     EXPECT_TRUE(QTest::qWaitFor([&] { return archive.cards()->rows().size() == 1; }));
     EXPECT_EQ(kept().size(), 1);
     EXPECT_EQ(Files::read(workspace.filePath("inbox.json.unreadable")), R"([{"id": 3}])");
+}
+
+TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
+{
+    ChiefDesk desk(inbox);
+    InboxWaiting waiting(place, inbox, desk);
+    const auto first = asking("make"), second = asking("ls");
+    Screen screen("Inbox/ToolbarInbox",
+        {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
+    const auto rest = [] { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); };
+    const auto cards = [&] { return waiting.items()->rows().size(); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 2; }));
+    rest();
+
+    first->answer(first->approvals()->pending()[0].id, {}); // in its chat
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 1; }));
+    QTest::qWait(50); // until the other card has moved up
+    screen.press("Allow");
+    EXPECT_EQ(second->approvals()->pending().size(), 1);
+    rest();
+    screen.press("Allow");
+    EXPECT_TRUE(second->approvals()->pending().isEmpty());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 0 && waiting.archive()->cards()->rowCount() == 1; }));
+    EXPECT_NE(screen.named("Nothing Is Waiting on You"), nullptr);
+
+    screen.window.rootObject()->setProperty("page", "Archive");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("You answered: Yes") != nullptr; }));
+    EXPECT_TRUE(rests(*first) && rests(*second));
 }

@@ -1,10 +1,13 @@
 import QtQuick
 import Pellar.AIs
 import Pellar.Activity
+import Pellar.Chief
+import Pellar.Inbox
 import Pellar.Kit
 import Pellar.Made
 import Pellar.Settings
 import Pellar.Shared
+import Pellar.Staff
 import Pellar.Themes
 import Pellar.Window
 
@@ -22,7 +25,9 @@ Item {
     property bool showsTesting
     // Each reads `page` and `isShown` of the place that it is put into.
     readonly property var panels: ({
+        [ToolbarPanel.Pellar]: chief,
         [ToolbarPanel.Activity]: activity,
+        [ToolbarPanel.Inbox]: inbox,
         [ToolbarPanel.Models]: models,
         [ToolbarPanel.Finances]: finances,
         [ToolbarPanel.Servers]: servers,
@@ -41,6 +46,27 @@ Item {
     function open(panel: int, page: string) {
         turn(panel, page)
         window.panel = panel
+    }
+    // Where the panel of the Chief of Staff leads.
+    readonly property var panelPlaces: ({
+        archive: [ToolbarPanel.Inbox, "Archive"],
+        waiting: [ToolbarPanel.Inbox, "Awaiting"],
+        activeChats: [ToolbarPanel.Activity, "Active"],
+        routines: [ToolbarPanel.Activity, "Routines"],
+        servers: [ToolbarPanel.Servers, "Local Servers"]
+    })
+    readonly property var staffPages: ({ agents: Personnel.Agents, teams: Personnel.Teams, humans: Personnel.Humans })
+    readonly property var places: Object.keys(panelPlaces).filter(place => offered.includes(panelPlaces[place][0]))
+        .concat(Object.keys(staffPages), "projects")
+    function go(place: string) {
+        if (panelPlaces[place]) {
+            open(...panelPlaces[place])
+            return
+        }
+        window.panel = ToolbarPanel.None
+        if (place in staffPages)
+            window.personnel.page = staffPages[place]
+        window.area = place === "projects" ? SidebarArea.Projects : SidebarArea.Personnel
     }
     function tabs(panel: int): var {
         switch (panel) {
@@ -117,6 +143,25 @@ Item {
             chats: host.window.activeChats
             onAsked: summon => host.asked(summon)
         }
+    }
+    Component {
+        id: chief
+        ToolbarPellar {
+            isShown: parent.isShown
+            workspace: host.window.workspaces.current
+            personnel: host.window.personnel
+            threads: host.window.threads
+            inbox: host.window.inbox
+            activeChats: counts.activeChats
+            serversRunning: counts.serversRunning
+            places: host.places
+            onAsked: summon => host.asked(summon)
+            onWanted: place => host.go(place)
+        }
+    }
+    Component {
+        id: inbox
+        ToolbarInbox { page: parent.page; isShown: parent.isShown; inbox: host.window.inbox; onAsked: summon => host.asked(summon) }
     }
     Component {
         id: models
