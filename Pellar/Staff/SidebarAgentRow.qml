@@ -16,7 +16,6 @@ SidebarRecordRow {
     Drag.dragType: Drag.Automatic
     Drag.supportedActions: Qt.CopyAction
     Drag.mimeData: ({ "text/plain": "@" + agent.handle })
-    Drag.active: hand.drag.active
 
     MouseArea {
         id: hand
@@ -31,6 +30,7 @@ SidebarRecordRow {
             })
         }
         onClicked: row.clicked()
+        drag.onActiveChanged: row.Drag.active = drag.active // until the drop
     }
     // What hangs at the pointer.
     Loader {

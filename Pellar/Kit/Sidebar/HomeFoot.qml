@@ -17,7 +17,7 @@ SidebarFoot {
     Column {
         anchors { left: computer.right; leftMargin: 9; right: gear.left; rightMargin: 4; verticalCenter: parent.verticalCenter }
         spacing: 2
-        Words { width: parent.width; text: "Pellar (" + foot.versionAndBuild + ")" }
+        Words { width: parent.width; text: "Pellar (v. " + foot.versionAndBuild + ")" }
         Words { width: parent.width; text: foot.machine; font.pixelSize: Theme.caption; color: Theme.secondary }
     }
     Symbol {
