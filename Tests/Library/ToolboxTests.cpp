@@ -1,5 +1,6 @@
 #include "FolderTest.h"
 #include "Library/Toolbox.h"
+#include "Screen.h"
 
 #include <QDir>
 #include <QTest>
@@ -31,4 +32,19 @@ TEST_F(ToolboxTest, OpensWhatIsNamedElsewhereAndClosesWhatIsGone)
     EXPECT_EQ(toolbox.plugin(), skill);
     toolbox.toggle(skill.name);
     EXPECT_FALSE(toolbox.plugin());
+}
+
+TEST_F(ToolboxTest, ShowsThePageOfAPlugin)
+{
+    Toolbox toolbox({.handle = "shop", .folder = folder.path()});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    const PluginItem plugin = toolbox.plugins()->items().first();
+    Screen screen("Library/ToolsView", {{"toolbox", QVariant::fromValue(&toolbox)}}, {610, 600});
+    EXPECT_TRUE(screen.named("Tools"));
+    toolbox.set_kind(plugin.kind);
+    toolbox.choose(plugin.name);
+    EXPECT_TRUE(screen.named(plugin.description));
+    EXPECT_FALSE(screen.named("Tools"));
+    screen.press("Close " + plugin.title);
+    EXPECT_TRUE(screen.named("Tools"));
 }

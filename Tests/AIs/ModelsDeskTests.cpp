@@ -1,0 +1,31 @@
+#include "AIs/ModelsDesk.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+TEST(ModelsDeskTest, KeepsTheUsersModels)
+{
+    ModelsDesk desk;
+    desk.setAgents({QVariant::fromValue(Agent{.name = "Ada", .models = {{Agent::Purpose::Brain, "anthropic/quick"}}})});
+    for (const QString id : {"grand", "quick"}) {
+        desk.add({.provider = "anthropic", .id = id, .name = id});
+        desk.save(id.toUpper(), "premium", "Good");
+        EXPECT_EQ(desk.edit(), std::nullopt) << qPrintable(desk.trouble());
+    }
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.parts().size() == 1; }));
+    const QList<AddedModel> models = AddedModels::saved();
+    ASSERT_EQ(models.size(), 2);
+    EXPECT_EQ(models[0].name, "GRAND");
+    EXPECT_TRUE(models[0].isDefault);
+    desk.makeDefault(models[1]);
+    EXPECT_EQ(AddedModels::defaultModel(ModelCategory::Text)->id, "quick");
+
+    // A list that can't be written says so, and the form stays open.
+    QFile::remove(AddedModels::file());
+    QDir().mkdir(AddedModels::file());
+    desk.change(models[0]);
+    desk.save("Other", "standard", "");
+    EXPECT_NE(desk.trouble(), "");
+    EXPECT_TRUE(desk.edit().has_value());
+    QDir().rmdir(AddedModels::file());
+}
