@@ -24,7 +24,8 @@ Item {
         Accessible.role: Accessible.Grouping
         Accessible.name: "Video: " + view.name
 
-        Player { id: player; anchors.fill: parent; file: view.file; onVisibleChanged: if (visible) prepare(); Component.onCompleted: if (visible) prepare() }
+        FileLook { anchors.fill: parent; visible: !player.hasPicture; file: view.file; edge: view.most }
+        Player { id: player; anchors.fill: parent; file: view.file }
         TapHandler { onTapped: player.toggle() }
         Words {
             anchors.centerIn: parent

@@ -20,6 +20,7 @@ void Player::close()
 {
     player_.reset();
     frame_ = {};
+    set_hasPicture(false);
     set_isPlaying(false);
     set_position(0);
     set_length(0);
@@ -37,14 +38,21 @@ void Player::prepare()
     sound_->setMuted(isMuted());
     player_->setAudioOutput(sound_.get());
     player_->setVideoSink(screen_.get());
-    connect(screen_.get(), &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame &frame) {
+    // A frame is only there for as long as the thread that plays gives it away. That thread ends with the player.
+    const auto take = [this](const QVideoFrame &frame) {
         const QImage image = frame.toImage(); // the toolkit's own screen draws nothing without a graphics card
-        if (image.isNull())
-            return;
-        frame_ = image;
-        isNew_ = true;
-        update();
-    });
+        const auto show = [this, image] {
+            if (!player_)
+                return;
+            frame_ = image;
+            isNew_ = true;
+            set_hasPicture(true);
+            update();
+        };
+        if (!image.isNull())
+            QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
+    };
+    connect(screen_.get(), &QVideoSink::videoFrameChanged, this, take, Qt::DirectConnection);
     connect(player_.get(), &QMediaPlayer::positionChanged, this, [this](qint64 at) { set_position(at / 1000.0); });
     connect(player_.get(), &QMediaPlayer::durationChanged, this, [this](qint64 length) { set_length(length / 1000.0); });
     connect(player_.get(), &QMediaPlayer::playbackStateChanged, this,
@@ -52,7 +60,6 @@ void Player::prepare()
     connect(player_.get(), &QMediaPlayer::errorOccurred, this,
         [this](QMediaPlayer::Error, const QString &reason) { set_trouble(reason.isEmpty() ? "It couldn't be played." : reason); });
     player_->setSource(QUrl::fromLocalFile(file_));
-    player_->pause();
 }
 
 void Player::toggle()

@@ -9,7 +9,7 @@ class QAudioOutput;
 class QMediaPlayer;
 class QVideoSink;
 
-// Plays a film or a sound. A film is drawn into the item, whole. What it takes to play is made when it is first needed.
+// Plays a film or a sound. A film is drawn into the item, whole. What it takes to play is made with the first press.
 class Player : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -18,6 +18,7 @@ class Player : public QQuickItem {
     OBSERVED(double, position) // seconds
     OBSERVED(double, length)
     OBSERVED(bool, isMuted)
+    OBSERVED(bool, hasPicture) // of the film; before it is played there is none
     OBSERVED(QString, trouble) // why it can't be played
 
 public:
@@ -25,7 +26,6 @@ public:
     ~Player() override;
     Q_SIGNAL void fileChanged();
 
-    Q_INVOKABLE void prepare(); // shows the first picture
     Q_INVOKABLE void toggle();
     Q_INVOKABLE void pause();
     Q_INVOKABLE void seek(double seconds);
@@ -36,6 +36,7 @@ protected:
     void itemChange(ItemChange change, const ItemChangeData &data) override;
 
 private:
+    void prepare();
     void close();
 
     QString file_;

@@ -41,6 +41,7 @@ Rectangle {
         id: time
         x: 38
         anchors.verticalCenter: parent.verticalCenter
+        visible: controls.player.length > 0 // which is known once it was played
         text: controls.clock(controls.player.position) + " / " + controls.clock(controls.player.length)
         font.pixelSize: 11
         color: "white"
@@ -49,6 +50,7 @@ Rectangle {
         id: place
         anchors { left: time.right; leftMargin: 10; right: sound.left; rightMargin: 4; verticalCenter: parent.verticalCenter }
         implicitHeight: 24
+        visible: time.visible
         to: Math.max(0.1, controls.player.length)
         value: controls.player.position
         Accessible.name: "Position"
