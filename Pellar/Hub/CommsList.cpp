@@ -61,6 +61,7 @@ void CommsList::refresh()
     reading_ = Errand([workspace = workspace_, known = read_] { return Workspaces::within(workspace, [&] { return read(known); }); },
         [this](std::future<QList<Read>> found) {
             read_ = found.get();
+            set_count(read_.size());
             set_isRead(true);
             set_now(QDateTime::currentDateTimeUtc());
             update();

@@ -31,6 +31,7 @@ public:
 
 private:
     SETTABLE(Filter, filter)
+    OBSERVED(int, count) // of all agents, listed or not
     OBSERVED(bool, isRead) // tells a list that isn't known yet from an empty one
 
 public:

@@ -1,6 +1,13 @@
 #include "Shared/WorkspaceWindows.h"
 
 #include "Platform/DataFolder.h"
+#include "Shared/WorkspaceChanges.h"
+
+WorkspaceWindows::WorkspaceWindows(QSize size, QSize smallest) : size_(size), smallest_(smallest)
+{
+    for (const auto signal : {&WorkspaceChanges::renamed, &WorkspaceChanges::removed})
+        connect(&WorkspaceChanges::shared(), signal, this, &WorkspaceWindows::follow);
+}
 
 Window *WorkspaceWindows::make(const Workspace &workspace)
 {

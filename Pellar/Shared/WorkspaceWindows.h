@@ -9,10 +9,10 @@ class WorkspaceWindows : public QObject {
     Q_OBJECT
 
 public:
-    WorkspaceWindows(QSize size, QSize smallest) : size_(size), smallest_(smallest) { }
+    WorkspaceWindows(QSize size, QSize smallest);
 
     // Shows the window of the workspace on screen. It is made the first time.
-    void show();
+    Q_INVOKABLE void show();
 
     // Renames the windows of workspaces with a new name, and closes those of workspaces that are gone.
     void follow();

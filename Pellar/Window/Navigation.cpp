@@ -1,6 +1,7 @@
 #include "Window/Navigation.h"
 
 #include "Chat/ChatWindows.h"
+#include "Hub/CommsWindows.h"
 #include "Sessions/SessionStore.h"
 
 using Who = PersonnelChoice::Kind;
@@ -142,7 +143,8 @@ void Navigation::openConversation(Conversation *chat)
         state_->personnel()->adopt(std::move(released), *agent);
         return;
     }
-    ChatWindows::shared().comeForward(chat);
+    if (!ChatWindows::shared().comeForward(chat))
+        CommsWindows::shared().show();
 }
 
 void Navigation::openSession(const QString &id)

@@ -236,6 +236,17 @@ Item {
             help: "Show the right sidebar"
             onClicked: here.sidebar.isHiddenWithAll = false
         }
+        Entering {
+            anchors { bottom: parent.bottom; horizontalCenter: parent.horizontalCenter }
+            width: dock.implicitWidth
+            height: dock.implicitHeight
+            edge: Qt.BottomEdge
+            distance: 140
+            response: 700
+            isIn: here.entrance >= WorkspaceEntrance.Bars
+            WorkspaceDock { id: dock; isHidden: here.isDockHidden; edgeBelow: 10; onChose: isHidden => here.isDockHidden = isHidden }
+        }
+
         ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
     }
 

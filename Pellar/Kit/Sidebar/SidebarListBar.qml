@@ -69,7 +69,7 @@ Item {
             help: bar.prompt
             onClicked: {
                 bar.isFinding = true
-                field.forceActiveFocus()
+                field.takeKeyboard()
             }
         }
         SquareButton {
@@ -94,49 +94,13 @@ Item {
         Behavior on opacity { Spring { response: Motion.content } }
 
         SquareButton { id: backwards; symbol: "chevron.left"; help: "Back"; onClicked: bar.back() }
-        Box {
+        FindField {
+            id: field
             width: parent.width - backwards.width - 6
-            height: 28
-            radius: 7
-            fill: Theme.primary(0.05)
-            line: Theme.primary(0.12)
-
-            Symbol {
-                id: glass
-                x: 9
-                anchors.verticalCenter: parent.verticalCenter
-                name: "magnifyingglass"
-                size: 11
-                weight: Font.Medium
-                color: Theme.tertiary
-            }
-            Field {
-                id: field
-                anchors { left: glass.right; leftMargin: 6; right: clear.visible ? clear.left : parent.right; rightMargin: clear.visible ? 0 : 9; verticalCenter: parent.verticalCenter }
-                isPlain: true
-                placeholderText: bar.prompt
-                text: bar.wanted
-                onTextEdited: bar.wants(text)
-                KeyAnswer { key: Qt.Key_Escape; enabled: field.activeFocus; onPressed: bar.back() }
-            }
-            Press {
-                id: clear
-                anchors { right: parent.right; rightMargin: 4; verticalCenter: parent.verticalCenter }
-                visible: opacity > 0
-                opacity: bar.wanted === "" ? 0 : 1
-                help: "Clear"
-                Accessible.name: "Clear what's typed"
-                onClicked: {
-                    bar.wants("")
-                    field.forceActiveFocus()
-                }
-                Behavior on opacity { Fade { response: Motion.small } }
-                contentItem: Item {
-                    implicitWidth: 18
-                    implicitHeight: 28
-                    Symbol { anchors.centerIn: parent; name: "xmark.circle.fill"; size: 12; color: Theme.tertiary }
-                }
-            }
+            prompt: bar.prompt
+            wanted: bar.wanted
+            onWants: words => bar.wants(words)
+            onEscaped: bar.back()
         }
     }
 }

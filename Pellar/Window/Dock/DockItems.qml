@@ -1,0 +1,11 @@
+pragma Singleton
+import QtQuick
+import Pellar.Hub
+import Pellar.Themes
+
+// The windows that stand beside the main one, each for the workspace on screen.
+QtObject {
+    readonly property var all: [
+        { name: "Comms", symbol: "bubble.left.and.bubble.right.fill", top: Theme.green, bottom: Theme.teal, isSetApart: true, open: () => CommsWindows.show() }
+    ]
+}
