@@ -15,7 +15,7 @@ ProfilePicture {
 
     Symbol {
         anchors.centerIn: parent
-        name: ["wand.and.stars", "cable.connector", "map.fill", "puzzlepiece.extension.fill"][picture.plugin.kind]
+        name: PluginKinds.symbols[picture.plugin.kind]
         size: 0.42 * picture.side
         weight: Font.Medium
         color: "white"

@@ -210,13 +210,7 @@ Item {
                     isShown: middle.isTools
                     SidebarSurface {
                         anchors.fill: parent
-                        Loader {
-                            id: reading
-                            readonly property Toolbox toolbox: here.toolbox
-                            anchors.fill: parent
-                            active: toolbox.page === Toolbox.Knowledge && toolbox.bundle !== null
-                            sourceComponent: BundleView { reader: reading.toolbox.bundle; canClose: true; onClosed: reading.toolbox.closeBundle() }
-                        }
+                        ToolsView { anchors.fill: parent; toolbox: here.toolbox }
                     }
                 }
                 Resident {
