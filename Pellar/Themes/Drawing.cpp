@@ -82,7 +82,9 @@ QSGNode *Drawing::updatePaintNode(QSGNode *old, UpdatePaintNodeData *)
     }
 
     const qreal scale = window()->effectiveDevicePixelRatio();
+    std::unique_ptr<QSGTexture> before; // pieces that still show it are compared with those that don't any more
     if (isStale_) {
+        before = std::move(node->texture);
         node->texture.reset(window()->createTextureFromImage(picture({isStretched ? *end() * 2 + 1 : width(), height()}, scale),
             QQuickWindow::CreateTextureOptions(QQuickWindow::TextureHasAlphaChannel) | QQuickWindow::TextureCanUseAtlas));
         isStale_ = false;
