@@ -1,0 +1,22 @@
+#include "Screen.h"
+
+#include <QSignalSpy>
+
+TEST(TimeField, IsSetPartByPart)
+{
+    Screen screen("Kit/TimeField", {{"name", "Start"}, {"hasDate", true}, {"value", QDateTime({2027, 1, 31}, {23, 59})}});
+    QObject *field = screen.window.rootObject();
+    const QSignalSpy chosen(field, SIGNAL(chose(QDateTime)));
+    const auto after = [&](const char *part, const std::function<void()> &act) {
+        screen.press(QString("Start, ") + part);
+        act();
+        field->setProperty("value", chosen.last().first());
+        return chosen.last().first().toDateTime().toString("yyyy-MM-dd hh:mm");
+    };
+    const auto key = [&](Qt::Key key) { return [&screen, key] { QTest::keyClick(&screen.window, key); }; };
+    EXPECT_EQ(after("month", [&] { screen.type("2"); }), "2027-02-28 23:59"); // it has no 31st
+    EXPECT_EQ(after("day", key(Qt::Key_Up)), "2027-02-01 23:59");
+    EXPECT_EQ(after("minute", key(Qt::Key_Up)), "2027-02-01 23:00");
+    EXPECT_EQ(after("minute", [&] { screen.type("7"); }), "2027-02-01 23:07");
+    EXPECT_EQ(after("year", [&] { screen.type("2030"); }), "2030-02-01 23:07");
+}
