@@ -125,8 +125,17 @@ Item {
     }
     Loader {
         anchors { top: parent.top; horizontalCenter: parent.horizontalCenter }
+        property Item before // has the keyboard again afterwards
         active: host.shown !== ToolbarPanel.None && host.width > 48 && host.height > 11
         enabled: host.chosen !== ToolbarPanel.None
+        onEnabledChanged: {
+            if (enabled) {
+                before = host.Window.activeFocusItem
+                forceActiveFocus()
+            } else if (before) {
+                before.forceActiveFocus()
+            }
+        }
         opacity: host.way
         transform: [
             Scale { origin.x: host.width / 2; xScale: 0.98 + 0.02 * host.way; yScale: xScale },
