@@ -47,8 +47,8 @@ WorkspaceState::~WorkspaceState() = default;
 void WorkspaceState::makeModels()
 {
     const Workspace &workspace = workspaces_.current();
+    const auto shared = std::tuple(artifacts_, sites_, activeChats_, inbox_); // they live as long as those before
     const auto before = std::tuple(std::move(personnel_), std::move(threads_), std::move(toolbox_)); // until the views have let go of them
-    const auto inboxBefore = inbox_;
     personnel_ = std::make_unique<Personnel>(workspace);
     threads_ = std::make_unique<ProjectThreads>(workspace);
     toolbox_ = std::make_unique<Toolbox>(workspace);
