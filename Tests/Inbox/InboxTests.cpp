@@ -113,7 +113,7 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
 {
     ChiefDesk desk(inbox);
     InboxWaiting waiting(place, inbox, desk);
-    const auto first = asking("make"), second = asking("ls");
+    const auto first = asking("make"), second = asking("make all");
     Screen screen("Inbox/ToolbarInbox",
         {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
     const auto rest = [] { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); };
