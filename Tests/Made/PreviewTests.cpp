@@ -2,8 +2,10 @@
 #include "Made/Previews/FilePicture.h"
 #include "Made/Previews/PageShots.h"
 #include "Made/SampleMade.h"
+#include "Made/Viewers/Player.h"
 #include "Wait.h"
 
+#include <QTest>
 #include <gtest/gtest.h>
 
 static FilePicture picture(const QString &file, int edge = 200)
@@ -58,4 +60,16 @@ TEST(FilePicture, OfAPageIsTakenAnewWhenSomethingBesideItChanges)
     EXPECT_NE(PageShots::name(page), first);
     EXPECT_EQ(picture(page).image.pixelColor(150, 150), QColor("#0000ff"));
     EXPECT_TRUE(server.requests().isEmpty());
+}
+
+TEST(Player, ShowsAFilmWhileItPlays)
+{
+    const SampleMade made;
+    Player player;
+    player.setProperty("file", made.file("waves.mp4"));
+    EXPECT_FALSE(player.hasPicture());
+    player.toggle();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.hasPicture() && player.length() > 2; }, 20000));
+    player.pause();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
 }
