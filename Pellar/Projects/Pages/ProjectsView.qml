@@ -42,6 +42,7 @@ Item {
             canAdd: view.threads.canBegin
             sidebar: view.sidebar
             onAdded: view.threads.newThread()
+            onAsked: summon => view.asked(summon)
             onDismissed: view.threads.choose("")
             profile: Component {
                 ProjectProfile {

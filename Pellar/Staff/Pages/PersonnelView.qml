@@ -45,6 +45,7 @@ Item {
             Binding on record { when: view.personnel.agent !== undefined; value: view.personnel.agent; restoreMode: Binding.RestoreNone }
             tabs: view.personnel.tabs
             onAdded: view.personnel.newThread()
+            onAsked: summon => view.asked(summon)
             onDismissed: view.personnel.chooseNobody()
             symbol: "person.badge.gearshape.fill"
             title: record.name
@@ -68,6 +69,7 @@ Item {
             readonly property var chief: view.personnel.agents.chief
             tabs: view.personnel.tabs
             onAdded: view.personnel.newThread()
+            onAsked: summon => view.asked(summon)
             onDismissed: view.personnel.chooseNobody()
             symbol: "folder.and.person.fill"
             title: record.name

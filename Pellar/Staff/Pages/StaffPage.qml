@@ -16,6 +16,7 @@ Item {
     property bool canTalk: true
     property bool canAdd: canTalk
 
+    signal asked(var summon)
     signal added()
     signal dismissed()
 
@@ -44,6 +45,7 @@ Item {
                 anchors.fill: parent
                 chat: modelData
                 isEmbedded: true
+                openThread: summon => page.asked(summon)
                 focus: true
             }
         }
