@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Kit
 import Pellar.Library
+import Pellar.Made
 import Pellar.Themes
 
 // The reader of one knowledge bundle: on the left its contents, or what was found in it, and beside them the page that is open.
@@ -19,7 +20,12 @@ Item {
 
     Connections {
         target: view.reader
-        function onLooked(file: string) { Links.show(file) }
+        function onLooked(file: string) {
+            if (Previews.canShow(file))
+                Previews.show(file, file.slice(file.lastIndexOf('/') + 1))
+            else
+                Links.show(file)
+        }
     }
 
     BundleContentsList { id: contents; width: 250; height: parent.height; reader: view.reader }

@@ -21,6 +21,7 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     ASSERT_EQ(sites->sites().size(), 2);
     const auto site = [&](const QString &project) { return *std::ranges::find(sites->sites(), project, &Site::project); };
     const QString ours = site("").id, theirs = site("The Sea").id;
+    const auto others = sites->others().size(); // what other tests left running
 
     sites->start(ours);
     EXPECT_TRUE(site("").isStarting);
@@ -28,7 +29,7 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     EXPECT_TRUE(site("").address().startsWith("http://localhost:"));
     EXPECT_EQ(site("").address(), "http://" + site("").shortAddress() + '/');
     EXPECT_FALSE(site("The Sea").isRunning()); // though its name is the same
-    EXPECT_TRUE(sites->others().isEmpty());
+    EXPECT_EQ(sites->others().size(), others);
 
     sites->start(theirs);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !site("The Sea").isStarting; }));
@@ -37,5 +38,5 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     EXPECT_TRUE(site("").isRunning());
     sites->stop(ours);
     EXPECT_FALSE(site("").isRunning());
-    EXPECT_EQ(sites->serversRunning(), 0);
+    EXPECT_EQ(sites->serversRunning(), others);
 }
