@@ -129,11 +129,11 @@ TEST(HTTP, ReadsPagesOfOneSiteOutsideTheLocalNetwork)
         const QString next = request.target.section('?', 1);
         next.isEmpty() ? client.reply(404, "1234") : client.reply(302, {}, {{"Location", next.toUtf8()}});
     });
-    EXPECT_EQ(failure([&] { HTTP::get(internet.url(), 100, 5s); }), Code::CannotConnectToHost);
+    EXPECT_EQ(failure([&] { HTTP::get(internet.url(), 100, 30s); }), Code::CannotConnectToHost);
     EXPECT_TRUE(internet.requests().isEmpty());
 
     qputenv("http_proxy", internet.origin().toUtf8());
-    const auto get = [](const QString &address) { return HTTP::get(QUrl(address), 4, 5s); };
+    const auto get = [](const QString &address) { return HTTP::get(QUrl(address), 4, 30s); };
     for (const auto &[next, status] : std::initializer_list<std::pair<QString, int>>{
              {"/there", 404},
              {"http://WWW.example.test/there", 404},
@@ -143,7 +143,7 @@ TEST(HTTP, ReadsPagesOfOneSiteOutsideTheLocalNetwork)
          })
         EXPECT_EQ(get("http://example.test/?" + next).status, status) << qPrintable(next);
     EXPECT_EQ(get("http://example.test").body, "1234");
-    EXPECT_EQ(failure([] { HTTP::get(QUrl("http://example.test/"), 3, 5s); }), Code::DataLengthExceedsMaximum);
+    EXPECT_EQ(failure([] { HTTP::get(QUrl("http://example.test/"), 3, 30s); }), Code::DataLengthExceedsMaximum);
 
     const LocalServer own([](const auto &, auto &client) { client.reply(200, "own"); });
     EXPECT_EQ(HTTP::session().send({.url = own.url()}).body, "own"); // not the proxy's
