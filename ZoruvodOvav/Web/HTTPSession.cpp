@@ -139,6 +139,7 @@ struct HTTPExchange::Transfer {
     ~Transfer()
     {
         end();
+        curl_easy_reset(line->easy); // it would go on pointing into this transfer
         session.keep(std::move(line));
     }
 
