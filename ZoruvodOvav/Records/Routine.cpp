@@ -51,7 +51,7 @@ static Routine routineOf(const QString &folder)
     routine.name = text("name", routine.handle);
     routine.agent = RecordFile::handleIn(text("agent"));
     routine.missed = valueNamed<Routine::Missed>(text("missed").toLower()).value_or(Routine::Missed::Run);
-    routine.limit = text("limit").toInt();
+    routine.limit = std::min(text("limit").toInt(), 1'000'000); // far more would overflow the clock
     if (routine.limit < 1)
         routine.limit = Routines::usualLimit;
     routine.isPaused = QStringList{"true", "yes"}.contains(text("paused").toLower());
