@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <latch>
 #include <utime.h>
 
 static const QDateTime noon = QDateTime::fromString("2026-03-01T12:00:00Z", Qt::ISODate);
@@ -156,4 +157,24 @@ TEST(SessionFile, LetsTurnsInOneAfterTheOther)
     EXPECT_EQ(said.receive(), "first");
     EXPECT_EQ(said.receive(), "second");
     second.get();
+}
+
+TEST(SessionFile, RefusesTurnsThatWouldWaitForEachOther)
+{
+    const auto one = std::make_shared<SessionFile>(), other = std::make_shared<SessionFile>(), third = std::make_shared<SessionFile>();
+    std::latch begun(3);
+    const auto refusals = [&](SessionFile &file, SessionFile &wanted) {
+        try {
+            file.turn("", [&] {
+                begun.arrive_and_wait();
+                wanted.turn("busy", [] {});
+            });
+            return 0;
+        } catch (const Failure &) {
+            return 1;
+        }
+    };
+    Task first([&] { return refusals(*one, *other); }), second([&] { return refusals(*other, *third); }),
+        last([&] { return refusals(*third, *one); });
+    EXPECT_EQ(first.get() + second.get() + last.get(), 1);
 }

@@ -6,6 +6,8 @@
 #include <QHash>
 
 const Bound<SessionFile::Entered> SessionFile::inside;
+std::mutex SessionFile::Wait::mutex;
+QList<const SessionFile::Wait *> SessionFile::Wait::all;
 
 std::shared_ptr<SessionFile> SessionFile::at(const QString &path)
 {
@@ -20,8 +22,22 @@ std::shared_ptr<SessionFile> SessionFile::at(const QString &path)
     return file;
 }
 
-void SessionFile::refuseInside(const QString &refusal) const
+SessionFile::Wait::Wait(const SessionFile &wanted, const QString &refusal) : wanted_(&wanted)
 {
-    if (around().contains(this))
-        throw Failure(refusal);
+    const std::lock_guard lock(mutex);
+    Entered before{wanted_}; // all whose turns have to end first
+    for (qsizetype at = 0; at < before.size(); ++at) {
+        if (around_.contains(before[at]))
+            throw Failure(refusal);
+        for (const Wait *other : all)
+            if (other->around_.contains(before[at]) && !before.contains(other->wanted_))
+                before.append(other->wanted_);
+    }
+    all.append(this);
+}
+
+void SessionFile::Wait::end()
+{
+    const std::lock_guard lock(mutex);
+    all.removeOne(this);
 }

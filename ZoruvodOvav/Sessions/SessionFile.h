@@ -12,12 +12,16 @@ public:
     static std::shared_ptr<SessionFile> at(const QString &path); // one for each path
 
     // Runs a turn when those before it have ended; Stop ends the wait. Work inside a turn can't begin another one here, which
-    // would wait for itself: that fails with `refusal`, for the agent who asked for it.
+    // would wait for itself, and neither can work that this chat waits for in its turn: that fails with `refusal`, for the agent who
+    // asked for it.
     template <class Work>
     auto turn(const QString &refusal, Work &&work)
     {
-        refuseInside(refusal);
-        return turns_.run([&] { return inside.with(around() << this, std::forward<Work>(work)); });
+        Wait wait(*this, refusal);
+        return turns_.run([&] {
+            wait.end();
+            return inside.with(around() << this, std::forward<Work>(work));
+        });
     }
 
     // Held from the reading of the file to the end of its writing.
@@ -28,7 +32,22 @@ private:
     using Entered = QList<const SessionFile *>;
     static const Bound<Entered> inside;
     static Entered around() { return inside.get() ? *inside.get() : Entered(); } // those in whose turn this work runs
-    void refuseInside(const QString &refusal) const;
+
+    // Work that waits for its turn. While it does, the turns around it can't end.
+    class Wait {
+    public:
+        Wait(const SessionFile &wanted, const QString &refusal);
+        Wait(const Wait &) = delete;
+        ~Wait() { end(); }
+        void end();
+
+    private:
+        static std::mutex mutex; // guards what follows
+        static QList<const Wait *> all; // in the whole program
+
+        const SessionFile *const wanted_;
+        const Entered around_ = around();
+    };
 
     StoppableGate turns_;
 };

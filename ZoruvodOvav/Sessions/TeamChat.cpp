@@ -145,6 +145,7 @@ void TeamChat::add(const QList<Line> &lines)
     next.updated = lines.last().at;
     if (const Line &last = lines.last(); last.kind == Line::Kind::Reply)
         next.heard[last.from] = next.count;
+    const std::lock_guard lock(file_->writing); // nobody deletes the chat between the two
     keep(next);
     TeamChats::record(id, team).add(lines);
 }

@@ -32,6 +32,16 @@ QList<ProjectTasks::Proposal> TaskTools::proposals(const Json &object, const cha
     return proposals;
 }
 
+QString TaskTools::proposalsSchema(const QString &description, const QString &detail, const QString &owner)
+{
+    static const QString schema = R"json({"type": "array", "description": "%1", "items": {"type": "object", "properties": {
+"title": {"type": "string", "description": "What's to be done, in a line"},
+"detail": {"type": "string", "description": "What its owner needs to know: what done looks like, what to use, %2"},
+"owner": {"type": "string", "description": "The handle of the %3"}
+}, "required": ["title", "detail", "owner"], "additionalProperties": false}})json";
+    return schema.arg(description, detail, owner);
+}
+
 Project TaskTools::projectNow(const ToolContext &context)
 {
     const Project &project = *context.project;

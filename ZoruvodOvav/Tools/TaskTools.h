@@ -18,6 +18,8 @@ QString text(const Json &object, const char *name);
 qint64 number(const Json &object, const char *name);
 // The tasks or parts of a list of objects; none when it holds anything else.
 QList<ProjectTasks::Proposal> proposals(const Json &object, const char *name);
+// How a tool's schema describes such a list; `detail` and `owner` say what they are beside the usual.
+QString proposalsSchema(const QString &description, const QString &detail, const QString &owner);
 
 // The session's project as its record is now. A session that is in none gets the refusal.
 Project projectNow(const ToolContext &context);

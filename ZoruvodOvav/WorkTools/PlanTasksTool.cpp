@@ -16,12 +16,10 @@ const ToolDefinition &PlanTasksTool::definition() const
                        "with a lead, only the lead plans.",
         .inputSchema = R"json({"type": "object", "properties": {
 "goal": {"type": "string", "description": "What the tasks add up to, in a sentence"},
-"tasks": {"type": "array", "description": "The tasks still to do, in order", "items": {"type": "object", "properties": {
-"title": {"type": "string", "description": "What's to be done, in a line"},
-"detail": {"type": "string", "description": "What its owner needs to know: what done looks like, what to use, what to leave alone"},
-"owner": {"type": "string", "description": "The handle of the member who does it, e.g. rex; empty for no one in particular"}
-}, "required": ["title", "detail", "owner"], "additionalProperties": false}}
-}, "required": ["goal", "tasks"], "additionalProperties": false})json",
+"tasks": )json" +
+            TaskTools::proposalsSchema("The tasks still to do, in order", "what to leave alone",
+                "member who does it, e.g. rex; empty for no one in particular") +
+            R"json(}, "required": ["goal", "tasks"], "additionalProperties": false})json",
         .strict = true};
     return definition;
 }

@@ -15,12 +15,10 @@ const ToolDefinition &SplitTaskTool::definition() const
                        "in, and see the parts in it.",
         .inputSchema = R"json({"type": "object", "properties": {
 "id": {"type": "integer", "description": "The number of your team's task"},
-"parts": {"type": "array", "description": "The parts still to do, in order", "items": {"type": "object", "properties": {
-"title": {"type": "string", "description": "What's to be done, in a line"},
-"detail": {"type": "string", "description": "What its owner needs to know: what done looks like, what to use, what the other parts are doing"},
-"owner": {"type": "string", "description": "The handle of the team member who does it, e.g. leo (yours, for a part you keep)"}
-}, "required": ["title", "detail", "owner"], "additionalProperties": false}}
-}, "required": ["id", "parts"], "additionalProperties": false})json",
+"parts": )json" +
+            TaskTools::proposalsSchema("The parts still to do, in order", "what the other parts are doing",
+                "team member who does it, e.g. leo (yours, for a part you keep)") +
+            R"json(}, "required": ["id", "parts"], "additionalProperties": false})json",
         .strict = true};
     return definition;
 }

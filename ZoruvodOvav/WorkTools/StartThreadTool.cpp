@@ -37,8 +37,7 @@ const ToolDefinition &StartThreadTool::definition() const
     "project": {"type": "string", "description": "A project to hand the work to, e.g. ::cafe-site: its lead takes it. Leave out otherwise"},
     "thread": {"type": "string", "description": "To say more in a thread you began: the reference its result gave (e.g. project/cafe-site/3f2a…). Leave out for a new one"}
   },
-  "required": ["title", "brief"],
-  "additionalProperties": false
+  "required": ["title", "brief"]
 })json",
         .strict = false};
     return definition;
