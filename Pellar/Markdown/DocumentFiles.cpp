@@ -2,8 +2,7 @@
 
 #include "Knowledge/KnowledgeDocument.h"
 
-QUrl DocumentFiles::file(const QString &written) const
+QString DocumentFiles::file(const QString &written) const
 {
-    const QString found = files.value(Knowledge::pathFrom(Knowledge::decoded(written), document).toLower());
-    return found.isEmpty() ? QUrl() : QUrl::fromLocalFile(found);
+    return files.value(Knowledge::pathFrom(Knowledge::decoded(written), document).toLower());
 }

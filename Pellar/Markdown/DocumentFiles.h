@@ -3,7 +3,6 @@
 #include "Platform/Record.h"
 
 #include <QHash>
-#include <QUrl>
 
 // The files that lie beside a document, for the pictures that it shows. None but these are found, whatever it names.
 struct DocumentFiles {
@@ -12,8 +11,8 @@ struct DocumentFiles {
 public:
     QHash<QString, QString> files{}; // each file's path, by its name in small letters
 
-    // What a reference means that stands in the document; an empty address when there is no such file.
-    Q_INVOKABLE QUrl file(const QString &written) const;
+    // What a reference means that stands in the document; empty when there is no such file.
+    Q_INVOKABLE QString file(const QString &written) const;
 
     bool operator==(const DocumentFiles &) const = default;
 };

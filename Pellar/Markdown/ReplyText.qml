@@ -10,7 +10,7 @@ Column {
     property string text
     property string finding // the words that are looked for
     property int active: -1 // the hit that the search has come to
-    property var pictures: source => "" // the address of a picture's file, where the picture may be shown
+    property var pictures: source => "" // the path of a picture's file, where the picture may be shown
     property var follow: link => Links.open(link) // what a press on a link does
 
     // The item of one block of the text, to scroll to.
@@ -37,12 +37,12 @@ Column {
                 id: drawing
 
                 readonly property var row: parent.row
-                readonly property url file: row.kind === ReplyPart.Picture ? view.pictures(row.mark) : ""
+                readonly property string file: row.kind === ReplyPart.Picture ? view.pictures(row.mark) : ""
 
                 y: row.above
                 width: parent.width
                 sourceComponent: row.kind === ReplyPart.Rule ? rule : row.kind === ReplyPart.Code ? code
-                    : row.kind === ReplyPart.Table ? table : file != "" ? picture : prose
+                    : row.kind === ReplyPart.Table ? table : file !== "" ? picture : prose
             }
         }
     }

@@ -23,8 +23,8 @@ TEST(BundleContents, FindsWhereALinkLeads)
     EXPECT_EQ(leads("/a"), (std::variant<Document, File, Outside>(File{"a"})));
     EXPECT_EQ(leads("mailto:a@b.c"), (std::variant<Document, File, Outside>(Outside{})));
     const DocumentFiles files{.document = "topics/intro", .files = {{"assets/my chart.png", "/b/Assets/My Chart.png"}}};
-    EXPECT_EQ(files.file("../assets/My%20Chart.png"), QUrl("file:///b/Assets/My Chart.png"));
-    EXPECT_EQ(files.file("https://x.org/assets/my%20chart.png"), QUrl());
+    EXPECT_EQ(files.file("../assets/My%20Chart.png"), "/b/Assets/My Chart.png");
+    EXPECT_EQ(files.file("https://x.org/assets/my%20chart.png"), "");
 }
 
 TEST(Markdown, ReadsALineAsPlainText)
@@ -63,7 +63,7 @@ TEST_F(BundleView, LeadsThroughTheBundle)
     screen.press("Colours");
     EXPECT_TRUE(shows("Draft: not yet verified by a person"));
     EXPECT_EQ(reader.place(), "Brand guidelines  ›  Colours");
-    EXPECT_EQ(reader.files().file("assets/mark.png").fileName(), "mark.png");
+    EXPECT_EQ(reader.files().file("assets/mark.png").section('/', -1), "mark.png");
 
     QStringList looked;
     QObject::connect(&reader, &BundleReader::looked, [&](const QString &file) { looked.append(file.section('/', -1)); });

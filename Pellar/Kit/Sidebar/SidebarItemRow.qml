@@ -1,8 +1,8 @@
 import QtQuick
-import Qt5Compat.GraphicalEffects
 import Pellar.Themes
 
-// A row with a picture, a title and a line about it. The picture is what is put into it. It is a button when `isButton` is set.
+// A row with a picture, a title and a line about it. The picture is what is put into it: 30 pixels wide, with corners of 7. It is a
+// button when `isButton` is set.
 Press {
     id: row
 
@@ -31,8 +31,6 @@ Press {
             height: 30
             radius: 7
             color: Theme.primary(0.06)
-            layer.enabled: GraphicsInfo.api !== GraphicsInfo.Software // which has no masks
-            layer.effect: OpacityMask { maskSource: Rectangle { width: 30; height: 30; radius: 7 } }
         }
         Column {
             id: words
