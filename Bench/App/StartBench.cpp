@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
+#include <QSettings>
 #include <QTest>
 #include <algorithm>
 #include <benchmark/benchmark.h>
@@ -72,9 +73,12 @@ static void firstPicture(benchmark::State &state)
 }
 BENCHMARK(firstPicture)->Iterations(21)->Unit(benchmark::kMillisecond);
 
-// A chat is open, and nobody does anything. Has to stay below 1 percent of a core.
+// The main window is open with its toolbar, and nobody does anything. Has to stay below 1 percent of a core, but for the minutes in which
+// the face looks about.
 static void idle(benchmark::State &state)
 {
+    QSettings(qEnvironmentVariable("XDG_CONFIG_HOME") + "/com.pellar.app/preferences.ini", QSettings::IniFormat)
+        .setValue("faceBehaviorsOff", QStringList("lively"));
     const QString models = qEnvironmentVariable("XDG_DATA_HOME") + "/com.pellar.app/workspace/models.json";
     const AddedModel model{.provider = "anthropic", .id = "quick", .name = "Quick"};
     QDir().mkpath(QFileInfo(models).path());
@@ -84,8 +88,8 @@ static void idle(benchmark::State &state)
     QTest::qWait(20000); // until nothing moves any more
     for (auto _ : state) {
         const double before = program.processorSeconds();
-        QTest::qWait(10000);
-        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 10;
+        QTest::qWait(40000);
+        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 100 / 40;
     }
 }
 BENCHMARK(idle)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -82,12 +82,14 @@ void FaceWatch::note(const FaceNews &news, const FaceNews &before, const QDateTi
         event_ = {FaceEvent::Asked, now};
     else if (news.working < before.working)
         event_ = {FaceEvent::Finished, now};
+    emit stirred();
 }
 
 void FaceWatch::touch(const QDateTime &now)
 {
     slept_ = seconds(done_, now);
     done_ = now;
+    emit stirred();
 }
 
 bool FaceWatch::eventFilter(QObject *receiver, QEvent *event)

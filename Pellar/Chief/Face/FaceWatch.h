@@ -71,6 +71,9 @@ public:
     // The user did something.
     void touch(const QDateTime &now = QDateTime::currentDateTimeUtc());
 
+    // There is something new to react to.
+    Q_SIGNAL void stirred();
+
 private:
     bool eventFilter(QObject *receiver, QEvent *event) override;
 

@@ -8,9 +8,11 @@
 
 PellarFace::PellarFace(QQuickItem *parent) : Drawing(parent)
 {
-    FaceWatch::shared(); // from now on it notes what the user does
-    frames_.setInterval(1000 / 30);
-    connect(&frames_, &QTimer::timeout, this, &PellarFace::update);
+    next_.setSingleShot(true);
+    next_.setTimerType(Qt::PreciseTimer); // a blink is short
+    connect(&next_, &QTimer::timeout, this, &PellarFace::update);
+    for (const auto signal : {&FaceWatch::stirred, &FaceWatch::offChanged}) // from now on the watch notes what the user does
+        connect(&FaceWatch::shared(), signal, this, &PellarFace::update);
     connect(this, &QQuickItem::visibleChanged, this, &PellarFace::followWindow);
 }
 
@@ -23,10 +25,16 @@ void PellarFace::setComposed(bool isComposed)
     update();
 }
 
+void PellarFace::setBusy(bool isBusy)
+{
+    isBusy_ = isBusy;
+    update();
+}
+
 void PellarFace::setStill(bool isStill)
 {
     isStill_ = isStill;
-    followWindow();
+    update();
 }
 
 void PellarFace::itemChange(ItemChange change, const ItemChangeData &data)
@@ -42,18 +50,31 @@ void PellarFace::itemChange(ItemChange change, const ItemChangeData &data)
 
 void PellarFace::followWindow()
 {
-    const bool isSeen = isVisible() && window() && window()->isVisible() && window()->visibility() != QWindow::Minimized;
-    isSeen && !isStill_ ? frames_.start() : frames_.stop();
+    isSeen_ = isVisible() && window() && window()->isVisible() && window()->visibility() != QWindow::Minimized;
     update();
 }
 
+constexpr int frame = 1000 / 30; // milliseconds
+
 void PellarFace::update()
 {
-    const FacePose now = pose(QDateTime::currentDateTimeUtc());
-    if (now == drawn_)
-        return;
-    drawn_ = now;
-    redraw();
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const FacePose pose = this->pose(now);
+    if (pose != drawn_) {
+        drawn_ = pose;
+        redraw();
+    }
+    isSeen_ && !isStill_ ? next_.start(stillFrames(now) * frame) : next_.stop();
+}
+
+// How many frames it takes until the face looks different. Between two blinks it is at rest for seconds, and wakes nobody.
+int PellarFace::stillFrames(const QDateTime &now) const
+{
+    constexpr int most = 60;
+    int frames = 1;
+    while (frames < most && pose(now.addMSecs(frames * frame)) == drawn_)
+        ++frames;
+    return frames;
 }
 
 FacePose PellarFace::pose(const QDateTime &at) const

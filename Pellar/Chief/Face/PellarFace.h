@@ -14,7 +14,7 @@ class PellarFace : public Drawing {
     QML_ELEMENT
     DRAWN(QColor, ink)
     Q_PROPERTY(bool isComposed READ isComposed WRITE setComposed) // it pays attention
-    Q_PROPERTY(bool isBusy MEMBER isBusy_)
+    Q_PROPERTY(bool isBusy MEMBER isBusy_ WRITE setBusy)
     Q_PROPERTY(bool isStill MEMBER isStill_ WRITE setStill)
 
 public:
@@ -22,6 +22,7 @@ public:
 
     bool isComposed() const { return isComposed_; }
     void setComposed(bool isComposed);
+    void setBusy(bool isBusy);
     void setStill(bool isStill);
     FacePose pose(const QDateTime &at) const;
 
@@ -32,11 +33,12 @@ protected:
 private:
     void update();
     void followWindow();
+    int stillFrames(const QDateTime &now) const;
 
-    bool isComposed_ = false, isBusy_ = false, isStill_ = false;
+    bool isComposed_ = false, isBusy_ = false, isStill_ = false, isSeen_ = false;
     const QDateTime began_ = QDateTime::currentDateTimeUtc();
     QDateTime turned_; // when it last began or stopped to pay attention
     FacePose drawn_;
-    QTimer frames_;
+    QTimer next_; // picture, while the face can be seen
     QMetaObject::Connection window_;
 };

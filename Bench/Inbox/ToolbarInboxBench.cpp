@@ -1,0 +1,54 @@
+#include "Inbox/InboxWaiting.h"
+#include "Platform/Files.h"
+#include "Themes/Surroundings.h"
+
+#include <QEventLoop>
+#include <QQuickView>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// A workspace in whose inbox so many questions were answered.
+struct AnsweredInbox {
+    explicit AnsweredInbox(qint64 count)
+    {
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        Json cards = Json::array();
+        for (qint64 at = 0; at < count; ++at)
+            cards.push_back(InboxCard{.id = QUuid::createUuid(),
+                .asked = now.addSecs(-60 * at),
+                .partner = "Ada",
+                .chat = "Main chat",
+                .tool = "Terminal",
+                .question = "Run a command?",
+                .subject = QString("make && ").repeated(10),
+                .why = "The program has to be built before it can be tried.",
+                .request = "Build the program and try it",
+                .answer = "Yes",
+                .answered = now.addSecs(-60 * at)}
+                                .json());
+        Files::write(workspace.folder + "/inbox.json", JsonText::compact(cards));
+    }
+
+    const QTemporaryDir folder;
+    const Workspace workspace{.handle = "office", .folder = folder.path()};
+};
+
+// May take 1.5 times as long with a thousand cards as with ten.
+static void openingTheArchive(benchmark::State &state)
+{
+    const AnsweredInbox office(state.range(0));
+    ViewEngine engine;
+    for (auto _ : state) {
+        InboxWaiting inbox(office.workspace);
+        QEventLoop events;
+        QObject::connect(inbox.archive()->cards(), &QAbstractItemModel::rowsInserted, &events, &QEventLoop::quit);
+        QQuickView view(&engine, nullptr);
+        view.setInitialProperties({{"page", "Archive"}, {"isShown", true}, {"inbox", QVariant::fromValue(&inbox)}});
+        view.setSource(QUrl("qrc:/Pellar/Inbox/ToolbarInbox.qml"));
+        view.resize(660, 470);
+        view.show();
+        events.exec();
+        benchmark::DoNotOptimize(view.grabWindow());
+    }
+}
+BENCHMARK(openingTheArchive)->Arg(10)->Arg(1000)->UseRealTime()->Unit(benchmark::kMillisecond);
