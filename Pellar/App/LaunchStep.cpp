@@ -17,7 +17,7 @@ static QString workspace()
 static QString staff()
 {
     QStringList found;
-    if (const qsizetype agents = Agents::discover().agents.size())
+    if (const qsizetype agents = Agents::discover().all().size())
         found.append(Text::counted(agents, "agent"));
     if (const qsizetype teams = Teams::discover().teams.size())
         found.append(Text::counted(teams, "team"));

@@ -34,7 +34,7 @@ QList<ActiveChat> ActiveChats::gather(const QDateTime &now, std::chrono::seconds
                          const QDateTime &updated) {
         chats.append({.id = place.chatID(), .place = place, .agent = agent, .title = title, .with = with, .updated = updated});
     };
-    const QList<Agent> agents = Agents::discover().agents;
+    const QList<Agent> agents = Agents::discover().all();
     for (const SessionInfo &session : SessionStore().list(since))
         add({.kind = Kind::Session, .whose = session.id}, session.agent, session.title, partnerIn(session, agents), session.updated);
     for (const Agent &agent : agents)
