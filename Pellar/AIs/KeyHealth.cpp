@@ -8,8 +8,6 @@
 #include "Providers/ModelListings.h"
 #include "Providers/Providers.h"
 
-#include <QLocale>
-
 using namespace std::chrono_literals;
 
 static const QString pretence = "Nothing: this is pretended, from Settings, under Testing.";
@@ -287,7 +285,6 @@ QString KeyHealth::advice(const QList<KeyTrouble> &troubles)
 QString KeyHealth::when(const KeyTrouble &trouble, const QDateTime &now)
 {
     const QDateTime at = trouble.at.toLocalTime();
-    const QString time = QLocale().toString(at.time(), QLocale::ShortFormat);
-    return at.date() == now.toLocalTime().date() ? "Turned down today at " + time
-                                                 : "Turned down on " + at.toString("MMM d") + " at " + time;
+    const QString day = at.date() == now.toLocalTime().date() ? "today" : "on " + Text::partsOfTime(at, "MMMd");
+    return "Turned down " + day + " at " + Text::partsOfTime(at, "jmm");
 }

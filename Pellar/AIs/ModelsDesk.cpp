@@ -114,7 +114,7 @@ void ModelsDesk::showKeys()
     set_keysAdvice(troubles.isEmpty() ? QString() : KeyHealth::advice(troubles));
     QStringList said;
     for (const KeyTrouble &trouble : troubles)
-        said.append(trouble.provider + ": " + trouble.said + ' ' + KeyHealth::when(trouble) + '.');
+        said.append((troubles.size() > 1 ? trouble.provider + " · " : "") + KeyHealth::when(trouble) + " · " + trouble.said);
     set_keysSaid(said);
 
     QVariantMap standing;

@@ -6,6 +6,8 @@ import Pellar.Themes
 Press {
     id: button
 
+    property color ink: Theme.primary(1)
+
     help: "Close"
     corner: 12
     contentItem: Item {
@@ -16,13 +18,13 @@ Press {
             name: "xmark"
             size: 11
             weight: Font.DemiBold
-            color: Theme.primary(button.isUnderPointer ? 0.85 : 0.55)
+            color: Qt.alpha(button.ink, button.isUnderPointer ? 0.85 : 0.55)
             Behavior on color { Fade { response: Motion.small } }
         }
     }
     background: Rectangle {
         radius: 12
-        color: Theme.primary(button.isUnderPointer ? 0.16 : 0.08)
+        color: Qt.alpha(button.ink, button.isUnderPointer ? 0.16 : 0.08)
         Behavior on color { Fade { response: Motion.small } }
     }
 

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Themes
 
 // A button without a look of its own: it is what is put into `contentItem` and `background`. All buttons begin here.
 T.AbstractButton {
@@ -10,6 +11,7 @@ T.AbstractButton {
     property bool isUnderPointer: hovered
     property bool isChosen // the one in force, where one of several is
     property real corner: 6 // how round the ring is that shows the keyboard's place
+    property color ring: Theme.accent // its colour: another one on a coloured ground
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
     implicitHeight: implicitContentHeight + topPadding + bottomPadding
@@ -26,6 +28,6 @@ T.AbstractButton {
     Loader {
         anchors.fill: parent
         active: press.visualFocus
-        sourceComponent: FocusRing { radius: press.corner }
+        sourceComponent: FocusRing { radius: press.corner; color: press.ring }
     }
 }

@@ -57,6 +57,7 @@ Item {
                 text: strip.title(modelData)
                 isChosen: modelData == strip.selection
                 spokenRole: Accessible.PageTab
+                ring: strip.isQuiet ? Theme.accent : "white"
                 onClicked: strip.chose(modelData)
 
                 TabLid {

@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Kit
+import Pellar.Settings
 import Pellar.Themes
 
 // Ends the program, after a question.
@@ -8,16 +9,18 @@ Press {
 
     help: "Quit App"
     corner: 12
+    ring: "white"
     containmentMask: rim
     onClicked: sure.open()
 
+    RunningProgram { id: program }
     Question {
         id: sure
         title: "Quit Pellar?"
         words: "Pellar leaves the " + Wording.menuBar + " and all of its windows close. Chats that are being answered are stopped."
         action: "Quit"
         isDestructive: true
-        onAgreed: Qt.exit(0)
+        onAgreed: program.quit()
     }
     contentItem: Item {
         implicitWidth: 24

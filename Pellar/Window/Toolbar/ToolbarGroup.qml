@@ -10,13 +10,14 @@ Item {
     property var panels: []
     property int lit
     property Component label
+    property int added // buttons so far: the row tells its count before it has them
 
     signal chose(int panel)
 
     // The control of a panel, where it is one of these.
     function control(panel: int): Item {
         const at = panels.indexOf(panel)
-        return at < 0 ? null : buttons.itemAt(at)
+        return at < 0 || added === 0 ? null : buttons.itemAt(at)
     }
 
     implicitWidth: row.width
@@ -30,6 +31,7 @@ Item {
         Repeater {
             id: buttons
             model: group.panels
+            onItemAdded: ++group.added
             delegate: Press {
                 id: button
                 required property int modelData

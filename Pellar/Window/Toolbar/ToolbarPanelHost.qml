@@ -88,7 +88,7 @@ Item {
             if (page(ToolbarPanel.Settings) === "Testing")
                 turn(ToolbarPanel.Settings, "General")
         }
-        if (chosen === ToolbarPanel.Models && troubles.count > 0)
+        if (chosen === ToolbarPanel.Models && toolbar.counts.keysInTrouble > 0)
             turn(ToolbarPanel.Models, "Remote AIs")
     }
     onWayChanged: if (way === 0) shown = ToolbarPanel.None
@@ -96,8 +96,6 @@ Item {
 
     PreferenceFlag { id: local; key: "showsLocalModels"; onChanged: if (!isOn && host.page(ToolbarPanel.Models) === "Local AIs") host.turn(ToolbarPanel.Models, "My AIs") }
     PreferenceFlag { id: remote; key: "showsRemoteServers"; onChanged: if (!isOn) host.turn(ToolbarPanel.Servers, "Local Servers") }
-    ToolbarCounts { id: counts; window: host.window }
-    QtObject { id: troubles; readonly property int count: counts.keysInTrouble }
     Connections {
         target: host.window
         function onWantsRoutinesChanged() {
@@ -136,6 +134,13 @@ Item {
                 before.forceActiveFocus()
             }
         }
+        // The card itself has the keyboard first. Its controls pass it on among themselves.
+        function pass(isForward: bool) {
+            const from = activeFocus && Window.activeFocusItem !== this ? Window.activeFocusItem : isForward ? item.first : item.last
+            from.nextItemInFocusChain(isForward).forceActiveFocus(isForward ? Qt.TabFocusReason : Qt.BacktabFocusReason)
+        }
+        Keys.onTabPressed: pass(true)
+        Keys.onBacktabPressed: pass(false)
         opacity: host.way
         transform: [
             Scale { origin.x: host.width / 2; xScale: 0.98 + 0.02 * host.way; yScale: xScale },
@@ -161,8 +166,8 @@ Item {
             personnel: host.window.personnel
             threads: host.window.threads
             inbox: host.window.inbox
-            activeChats: counts.activeChats
-            serversRunning: counts.serversRunning
+            activeChats: host.toolbar.counts.activeChats
+            serversRunning: host.toolbar.counts.serversRunning
             places: host.places
             onAsked: summon => host.asked(summon)
             onWanted: place => host.go(place)
@@ -190,11 +195,20 @@ Item {
         Item {
             id: body
             readonly property bool hasTabs: host.shown !== ToolbarPanel.Pellar
+            property alias first: first
+            property alias last: last
             width: Math.min(host.width - 48, 660)
             height: Math.min(host.height, hasTabs ? 520 : 620)
             Behavior on height { Spring { response: Motion.panel } }
 
+            // The keyboard goes round between these two: what lies below the card can't be seen.
+            Item {
+                id: first
+                activeFocusOnTab: true
+                onActiveFocusChanged: if (activeFocus) last.nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
+            }
             PointedPanelShape {
+                id: ground
                 anchors.fill: parent
                 radius: 14
                 fill: Theme.glass
@@ -202,11 +216,21 @@ Item {
                 shadow: Qt.rgba(0, 0, 0, Theme.isLight ? 0.16 : 0.45)
                 shadowRadius: 40
                 shadowY: 16
-                pointerOffset: {
-                    const control = host.toolbar.control(host.shown)
-                    return control ? control.mapToItem(host, control.width / 2, 0).x - host.width / 2 : 0
-                }
+                pointerOffset: host.toolbar.offset(host.shown) // both have the same middle
                 Behavior on pointerOffset { Spring { response: Motion.panel } }
+            }
+            Item { // the point belongs to the header
+                width: parent.width
+                height: header.y
+                clip: true
+                PointedPanelShape {
+                    width: parent.width
+                    height: 48
+                    radius: ground.radius
+                    fill: Theme.heading.top
+                    line: Theme.rimLine
+                    pointerOffset: ground.pointerOffset
+                }
             }
             MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons } // a click in the card stays there
 
@@ -248,7 +272,7 @@ Item {
                     anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter }
                     spacing: 10
                     QuitButton { visible: host.shown === ToolbarPanel.Settings }
-                    PanelCloseButton { onClicked: host.window.panel = ToolbarPanel.None }
+                    PanelCloseButton { ink: "white"; ring: "white"; onClicked: host.window.panel = ToolbarPanel.None }
                 }
             }
             Rectangle {
@@ -278,6 +302,11 @@ Item {
                         }
                     }
                 }
+            }
+            Item {
+                id: last
+                activeFocusOnTab: true
+                onActiveFocusChanged: if (activeFocus) first.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
             }
         }
     }

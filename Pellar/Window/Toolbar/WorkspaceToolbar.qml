@@ -10,10 +10,17 @@ Item {
 
     required property WorkspaceState window
     property var offered: [] // the panels that there are
+    readonly property alias counts: counts
 
-    // What a panel hangs from; null where it has no control.
-    function control(panel: int): Item {
-        return panel === ToolbarPanel.Pellar ? chief : panel === ToolbarPanel.Models ? models : talk.control(panel) || place.control(panel)
+    // What a panel hangs from: how far the middle of its control is to the right of the toolbar's.
+    function offset(panel: int): real {
+        let control = panel === ToolbarPanel.Pellar ? chief : panel === ToolbarPanel.Models ? models : talk.control(panel) || place.control(panel)
+        if (!control)
+            return 0
+        let offset = (control.width - toolbar.width) / 2
+        for (; control !== toolbar; control = control.parent)
+            offset += control.x
+        return offset
     }
     function toggle(panel: int) {
         window.panel = window.panel === panel ? ToolbarPanel.None : panel
