@@ -1,5 +1,7 @@
 import QtQuick
 import Pellar.Chat
+import Pellar.Kit
+import Pellar.Made
 import Pellar.Themes
 
 // One chat with all that belongs to it: its toolbar, what was said, and the box to write in. A window of its own shows it as
@@ -22,6 +24,8 @@ FocusScope {
     readonly property bool isWorking: chat.isBusy && chat.approvals.pending.length === 0
     property bool isTurn // and not only the opening of the chat
     readonly property bool isActive: Window.active
+    readonly property int page: chat.made.artifact !== undefined ? 1 : 0 // that of a made thing slides over the chat
+    readonly property string lastMade: chat.made.last?.id ?? ""
 
     // Brings an entry to the top of the transcript.
     function show(entry: int) {
@@ -57,139 +61,152 @@ FocusScope {
     SeenMarker { chat: screen.chat }
     DroppedFiles { id: dropped }
 
-    ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: true }
-    ChatDropTarget {
-        id: target
+    SlidPage {
+        at: 0
+        shown: screen.page
 
-        anchors.fill: parent
-        chat: screen.chat
-        onTaken: files => {
-            screen.tab = ChatToolbar.Chat
-            dropped.take(files)
-        }
+        ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: true }
+        ChatDropTarget {
+            id: target
 
-        Item {
-            id: talk
-
-            anchors { fill: parent; topMargin: bar.height }
-            visible: screen.tab === ChatToolbar.Chat
-
-            ChatEntries {
-                id: entries
-
-                anchors { fill: parent; bottomMargin: box.smallHeight + box.below + 1 }
-                opacity: screen.isWriting ? 0 : 1
-                Behavior on opacity { Fade { response: Motion.content } }
-                enabled: !screen.isWriting
-                visible: opacity > 0 // a screen reader goes by this
-                lines: screen.chat.lines
-                shownMade: screen.chat.made
-                isBusy: screen.chat.isBusy
-                voices: screen.chat.voices
-                partner: screen.chat.partner
-                greeting: screen.chat.greeting
-                pending: screen.chat.approvals.pending
-                failure: screen.chat.failure
-                isFinding: bar.isFinding
-                finding: bar.wanted
-                work: screen.work
-                note: screen.chat.workingNote
-                openThread: screen.openThread
-                background: ground
-                onAnswered: (id, answer) => {
-                    screen.chat.answer(id, answer)
-                    box.takeKeyboard()
-                }
-
-                Loader {
-                    width: parent.width
-                    active: screen.chat.keyBlock !== undefined
-                    visible: active
-                    sourceComponent: KeyBlockCard {
-                        block: screen.chat.keyBlock
-                        detail: "AI Models"
-                        onUse: row => screen.chat.useBackup(row)
-                        onClosed: screen.chat.closeKeyBlock()
-                    }
-                }
-                Loader {
-                    width: parent.width
-                    active: screen.chat.defaultsBack !== undefined
-                    visible: active
-                    sourceComponent: DefaultsBackCard {
-                        asked: screen.chat.defaultsBack
-                        onSettled: switchesBack => screen.chat.settleDefaults(switchesBack)
-                    }
-                }
-            }
-            Rectangle {
-                anchors.bottom: box.top
-                width: parent.width
-                height: 1
-                color: Theme.primary(0.1)
-                visible: !screen.isWriting
-            }
-            ChatBox {
-                id: box
-
-                readonly property real below: screen.isEmbedded ? 18 : 0
-
-                anchors { bottom: parent.bottom; bottomMargin: below }
-                width: parent.width
-                room: parent.height - below
-                focus: true
-                placeholder: "Reply"
-                isBusy: screen.chat.isBusy
-                canStop: true
-                draft: screen.chat.draft
-                dropped: dropped
-                commands: () => screen.chat.slashItems()
-                onSend: (text, files) => screen.chat.send(text, files)
-                onStop: screen.chat.stop()
-            }
-        }
-        Loader {
-            anchors { fill: parent; topMargin: bar.height }
-            active: screen.tab !== ChatToolbar.Chat
-            sourceComponent: screen.tab === ChatToolbar.Files ? files : list
-        }
-        ChatToolbar {
-            id: bar
-
-            width: parent.width
-            hasTabs: !screen.isEmbedded
-            found: entries.finder.count
-            at: entries.finder.place
-            onStep: forward => entries.finder.step(forward)
-            onIsFindingChanged: if (!isFinding && talk.visible) box.takeKeyboard()
-        }
-        Item {
             anchors.fill: parent
-            clip: true // while the outline slides in
+            chat: screen.chat
+            onTaken: files => {
+                screen.tab = ChatToolbar.Chat
+                dropped.take(files)
+            }
 
-            // Beside an embedded chat. It ends above the box to write in.
+            Item {
+                id: talk
+
+                anchors { fill: parent; topMargin: bar.height }
+                visible: screen.tab === ChatToolbar.Chat
+
+                ChatEntries {
+                    id: entries
+
+                    anchors { fill: parent; bottomMargin: box.smallHeight + box.below + 1 }
+                    opacity: screen.isWriting ? 0 : 1
+                    Behavior on opacity { Fade { response: Motion.content } }
+                    enabled: !screen.isWriting
+                    visible: opacity > 0 // a screen reader goes by this
+                    lines: screen.chat.lines
+                    shownMade: screen.chat.made
+                    isBusy: screen.chat.isBusy
+                    voices: screen.chat.voices
+                    partner: screen.chat.partner
+                    greeting: screen.chat.greeting
+                    pending: screen.chat.approvals.pending
+                    failure: screen.chat.failure
+                    isFinding: bar.isFinding
+                    finding: bar.wanted
+                    work: screen.work
+                    note: screen.chat.workingNote
+                    openThread: screen.openThread
+                    background: ground
+                    onAnswered: (id, answer) => {
+                        screen.chat.answer(id, answer)
+                        box.takeKeyboard()
+                    }
+
+                    Loader {
+                        width: parent.width
+                        active: screen.chat.keyBlock !== undefined
+                        visible: active
+                        sourceComponent: KeyBlockCard {
+                            block: screen.chat.keyBlock
+                            detail: "AI Models"
+                            onUse: row => screen.chat.useBackup(row)
+                            onClosed: screen.chat.closeKeyBlock()
+                        }
+                    }
+                    Loader {
+                        width: parent.width
+                        active: screen.chat.defaultsBack !== undefined
+                        visible: active
+                        sourceComponent: DefaultsBackCard {
+                            asked: screen.chat.defaultsBack
+                            onSettled: switchesBack => screen.chat.settleDefaults(switchesBack)
+                        }
+                    }
+                }
+                Rectangle {
+                    anchors.bottom: box.top
+                    width: parent.width
+                    height: 1
+                    color: Theme.primary(0.1)
+                    visible: !screen.isWriting
+                }
+                ChatBox {
+                    id: box
+
+                    readonly property real below: screen.isEmbedded ? 18 : 0
+
+                    anchors { bottom: parent.bottom; bottomMargin: below }
+                    width: parent.width
+                    room: parent.height - below
+                    focus: true
+                    placeholder: "Reply"
+                    isBusy: screen.chat.isBusy
+                    canStop: true
+                    draft: screen.chat.draft
+                    dropped: dropped
+                    commands: () => screen.chat.slashItems()
+                    onSend: (text, files) => screen.chat.send(text, files)
+                    onStop: screen.chat.stop()
+                }
+            }
             Loader {
-                property real shown: screen.isEmbedded && screen.isListShown ? 1 : 0
+                anchors { fill: parent; topMargin: bar.height }
+                active: screen.tab !== ChatToolbar.Chat
+                sourceComponent: screen.tab === ChatToolbar.Files ? files : list
+            }
+            ChatToolbar {
+                id: bar
 
-                x: (shown - 1) * (width + 20)
-                y: 8
-                width: 320
-                height: parent.height - 8 - box.smallHeight - box.below - 1 - 8
-                active: shown > 0
-                sourceComponent: ChatOutlinePanel {
-                    chat: screen.chat
-                    onOpened: entry => entries.show(entry)
-                    onClosed: screen.isListShown = false
+                width: parent.width
+                hasTabs: !screen.isEmbedded
+                found: entries.finder.count
+                at: entries.finder.place
+                onStep: forward => entries.finder.step(forward)
+                onIsFindingChanged: if (!isFinding && talk.visible) box.takeKeyboard()
+            }
+            Item {
+                anchors.fill: parent
+                clip: true // while the outline slides in
+
+                // Beside an embedded chat. It ends above the box to write in.
+                Loader {
+                    property real shown: screen.isEmbedded && screen.isListShown ? 1 : 0
+
+                    x: (shown - 1) * (width + 20)
+                    y: 8
+                    width: 320
+                    height: parent.height - 8 - box.smallHeight - box.below - 1 - 8
+                    active: shown > 0
+                    sourceComponent: ChatOutlinePanel {
+                        chat: screen.chat
+                        onOpened: entry => entries.show(entry)
+                        onClosed: screen.isListShown = false
+                    }
+                    Behavior on shown { Spring { response: Motion.content } }
                 }
-                Behavior on shown { Spring { response: Motion.content } }
+            }
+            Loader {
+                anchors.fill: parent
+                active: target.isHeld || opacity > 0
+                opacity: target.isHeld ? 1 : 0
+                Behavior on opacity { Fade { response: Motion.small } }
+                sourceComponent: ChatDropHighlight { isAccepted: target.isAccepted; words: target.words; radius: screen.isEmbedded ? 12 : 0 }
             }
         }
-        Loader {
-            anchors.fill: parent
-            active: target.isHeld || opacity > 0
-            opacity: target.isHeld ? 1 : 0
-            Behavior on opacity { Fade { response: Motion.small } }
-            sourceComponent: ChatDropHighlight { isAccepted: target.isAccepted; words: target.words; radius: screen.isEmbedded ? 12 : 0 }
+    }
+    SlidPage {
+        at: 1
+        shown: screen.page
+        Repeater {
+            model: screen.lastMade === "" ? [] : [screen.lastMade]
+            delegate: MadePage { anchors.fill: parent; shown: screen.chat.made; artifact: screen.chat.made.last }
         }
     }
 

@@ -28,6 +28,7 @@ struct Artifact {
     FIELD(QList<ArtifactStage>, stages)
     FIELD(QString, partOf) // the title of the creation that holds the file, or empty
     Q_PROPERTY(QString folder READ folder)
+    Q_PROPERTY(QString fileName READ fileName)
     Q_PROPERTY(QString dragged READ dragged)
     Q_PROPERTY(QString kindTitle READ kindTitle)
     Q_PROPERTY(QString symbol READ symbol)
@@ -38,6 +39,8 @@ public:
     static Artifact of(const MadeFile &file, const QString &tool, const QList<Artifact> &known, const QDateTime &made = {});
 
     QString folder() const; // that holds it
+    // Under which the user knows the file. An earlier version lies in a copy with a name of its own.
+    QString fileName() const { return creation ? file.section('/', -1) : title; }
     QString dragged() const; // the file or folder that is dragged out, or empty
     QString kindTitle() const { return ArtifactKind::title(kind); }
     QString symbol() const { return ArtifactKind::symbol(kind); }

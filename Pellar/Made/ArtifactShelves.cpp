@@ -20,12 +20,6 @@ QString ArtifactShelves::label(int kind)
         return title(Value(kind));
     case Narrated:
         return "Narrated";
-    case Brand:
-        return "Brand Kits";
-    case Model:
-        return "3D Models";
-    case Package:
-        return "Swift Packages";
     default:
         return title(Value(kind)) + 's';
     }

@@ -16,9 +16,12 @@ class Artifacts : public QObject {
     OBSERVED(QList<Artifact>, items)
     OBSERVED(bool, isRead) // tells a list that isn't known yet from an empty one
     OBSERVED(int, readings) // how many there were: what a thing looks like is then asked again
+    Q_PROPERTY(Workspace workspace READ workspace CONSTANT)
 
 public:
     explicit Artifacts(const Workspace &workspace) : workspace_(workspace) { }
+
+    const Workspace &workspace() const { return workspace_; }
 
     Q_INVOKABLE void refresh();
     // Undefined when there is none.
@@ -46,11 +49,33 @@ private:
     Errand errand_; // the latest refresh; earlier ones are let go
 };
 
+// Makes something of a workspace's made things, and follows them.
+class ArtifactsFollower : public QObject {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed)
+
+public:
+    explicit ArtifactsFollower(QObject *parent);
+
+    Artifacts *artifacts() const { return artifacts_; }
+    void setArtifacts(Artifacts *artifacts);
+
+    Q_SIGNAL void changed();
+
+protected:
+    virtual void update(const QList<Artifact> &known) = 0;
+
+private:
+    void follow() { update(artifacts_ ? artifacts_->items() : QList<Artifact>()); }
+
+    QPointer<Artifacts> artifacts_;
+};
+
 // What a page shows of them: ArtifactsShown { id: films; artifacts: ...; shelf: ArtifactShelf.Films }    model: films.rows
-class ArtifactsShown : public QObject {
+class ArtifactsShown : public ArtifactsFollower {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed)
     Q_PROPERTY(ArtifactShelf::Value shelf MEMBER shelf_ NOTIFY changed)
     Q_PROPERTY(int kind MEMBER kind_ NOTIFY changed) // an ArtifactKind; -1 for all
     Q_PROPERTY(MadeAge::Value age MEMBER age_ NOTIFY changed)
@@ -58,18 +83,14 @@ class ArtifactsShown : public QObject {
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of Artifact
 
 public:
-    explicit ArtifactsShown(QObject *parent = nullptr);
+    explicit ArtifactsShown(QObject *parent = nullptr) : ArtifactsFollower(parent) { }
 
-    Artifacts *artifacts() const { return artifacts_; }
-    void setArtifacts(Artifacts *artifacts);
     Rows<Artifact, &Artifact::id> *rows() { return &rows_; }
 
-    Q_SIGNAL void changed();
+protected:
+    void update(const QList<Artifact> &known) override;
 
 private:
-    void update();
-
-    QPointer<Artifacts> artifacts_;
     ArtifactShelf::Value shelf_ = ArtifactShelf::Recent;
     int kind_ = -1;
     MadeAge::Value age_ = MadeAge::NewToOld;

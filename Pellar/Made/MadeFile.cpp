@@ -1,7 +1,6 @@
 #include "Made/MadeFile.h"
 
 #include "Formats/PathPattern.h"
-#include "Kit/Links.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -11,6 +10,7 @@
 #include "Tools/FileMakers.h"
 
 #include <QFileInfo>
+#include <QHash>
 #include <QSaveFile>
 
 MadeFileKind::Value MadeFileKind::of(const QString &path)
@@ -31,16 +31,32 @@ QString MadeFile::versionWords() const
     return version ? QString("Version %1 of %2").arg(version).arg(versions) : QString();
 }
 
-void MadeFile::show() const
-{
-    Links::show(QFileInfo::exists(path) ? path : content());
-}
+namespace {
 
-static QString placeOf(const QString &path, const QString &folder)
-{
-    const QString trimmed = path.trimmed();
-    const bool isWhole = trimmed.startsWith('/') || trimmed.startsWith('~');
-    return trimmed.isEmpty() || (!isWhole && folder.isEmpty()) ? QString() : PathPattern::resolved(trimmed, folder);
+// Where the files lie that many steps name, with every link followed. Links in folders are followed once.
+class Places {
+public:
+    // Empty when it can't be told. `folder` is where a path begins that isn't whole.
+    QString of(const QString &path, const QString &folder)
+    {
+        const QString trimmed = path.trimmed();
+        const bool isWhole = trimmed.startsWith('/') || trimmed.startsWith('~');
+        if (trimmed.isEmpty() || (!isWhole && folder.isEmpty()))
+            return {};
+        const QString above = trimmed.section('/', 0, -2), name = trimmed.section('/', -1);
+        if (above.isEmpty() || name.isEmpty() || name == "." || name == "..")
+            return PathPattern::resolved(trimmed, folder);
+        QString &real = folders_[above];
+        if (real.isEmpty())
+            real = PathPattern::resolved(above, folder);
+        const QString place = real + '/' + name;
+        return QFileInfo(place).isSymLink() ? PathPattern::resolved(place, {}) : place;
+    }
+
+private:
+    QHash<QString, QString> folders_;
+};
+
 }
 
 static MadeFile fileAt(const QString &place)
@@ -50,7 +66,7 @@ static MadeFile fileAt(const QString &place)
 
 std::optional<MadeFile> MadeFiles::at(const QString &path, const QString &folder)
 {
-    const QString place = placeOf(path, folder);
+    const QString place = Places().of(path, folder);
     return QFileInfo::exists(place) ? std::optional(fileAt(place)) : std::nullopt;
 }
 
@@ -91,21 +107,21 @@ bool MadeFiles::isForPeople(const QString &document)
 }
 
 // Where the file lies that a step made, whether or not it is still there; empty when it made none.
-static QString madeBy(const QString &tool, const QString &input, const QString &summary, const QString &folder)
+static QString madeBy(const QString &tool, const QString &input, const QString &summary, const QString &folder, Places &places)
 {
     if (FileMakers::makesMedia(tool))
-        return placeOf(pathIn(summary), {});
+        return places.of(pathIn(summary), {});
     if (!FileMakers::writes(tool))
         return {};
-    const QString place = placeOf(input, folder);
+    const QString place = places.of(input, folder);
     // A changed file counts when it is worth another look.
     const bool isMade = tool == "Write" || MadeFileKind::of(place) != MadeFileKind::Document || MadeFiles::isForPeople(place);
     return isMade ? place : QString();
 }
 
-static QString madeBy(const ChatEntry &step, const QString &folder)
+static QString madeBy(const ChatEntry &step, const QString &folder, Places &places)
 {
-    return madeBy(step.text, step.input, step.summary.value_or(""), folder);
+    return madeBy(step.text, step.input, step.summary.value_or(""), folder, places);
 }
 
 MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QString &folder)
@@ -116,6 +132,7 @@ MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QSt
     };
     QList<Make> makes;
     QMap<QString, int> counts;
+    Places places;
     const auto add = [&](const ChatEntry &step, const QString &place, const QString &copy, bool isFound) {
         makes.append(
             {{.id = step.id, .file = fileAt(place), .tool = step.text, .at = step.at, .speaker = step.speaker, .isFound = isFound}, copy});
@@ -127,8 +144,8 @@ MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QSt
         QList<KeptVersion> kept;
         for (const KeptVersion &version : step.kept)
             if (QFileInfo::exists(version.copy))
-                kept.append({placeOf(version.file, {}), version.copy});
-        const QString own = *step.succeeded ? madeBy(step, folder) : QString();
+                kept.append({places.of(version.file, {}), version.copy});
+        const QString own = *step.succeeded ? madeBy(step, folder, places) : QString();
         const auto ownCopy = std::ranges::find(kept, own, &KeptVersion::file);
         if (!own.isEmpty() && (ownCopy != kept.end() || QFileInfo::exists(own)))
             add(step, own, ownCopy == kept.end() ? QString() : ownCopy->copy, false);
@@ -187,10 +204,11 @@ QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QStri
 {
     QList<MadeByStep> latest;
     QSet<QString> seen;
+    Places places;
     for (auto step = entries.crbegin(); step != entries.crend(); ++step) {
         if (step->kind != EntryKind::Tool || !step->succeeded.value_or(false))
             continue;
-        const QString place = madeBy(*step, folder);
+        const QString place = madeBy(*step, folder, places);
         if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))
             continue;
         seen.insert(place);
@@ -203,9 +221,10 @@ QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
 {
     QList<MadeByStep> made;
     QSet<QString> seen;
+    Places places;
     for (qsizetype at = 0; at < steps.size(); ++at) {
         const ToolStep &step = steps[at];
-        const QString place = madeBy(step.name, step.input, KeptVersion::parse(step.summary).first, {});
+        const QString place = madeBy(step.name, step.input, KeptVersion::parse(step.summary).first, {}, places);
         if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))
             continue;
         seen.insert(place);

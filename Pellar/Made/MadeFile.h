@@ -40,8 +40,6 @@ public:
     QString name() const { return path.section('/', -1); }
     // The file to look at, to play and to copy.
     QString content() const { return copy.isEmpty() ? path : copy; }
-    // In its folder; the copy when the file is gone.
-    Q_INVOKABLE void show() const;
     // "Version 2 of 3", or empty
     QString versionWords() const;
     bool operator==(const MadeFile &) const = default;

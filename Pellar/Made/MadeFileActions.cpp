@@ -4,6 +4,7 @@
 #include "Kit/Links.h"
 #include "Made/Previews/PageShots.h"
 #include "Platform/Descriptor.h"
+#include "Platform/Errands.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/ThisProgram.h"
@@ -17,6 +18,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QImageReader>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QProcess>
 #include <QQuickWindow>
@@ -37,6 +39,12 @@ MadeFileActions::MadeFileActions(QObject *parent) : QObject(parent)
     moment_.setSingleShot(true);
     moment_.setInterval(1500ms);
     connect(&moment_, &QTimer::timeout, this, [this] { set_isCopied(false); });
+}
+
+static Errands &errands()
+{
+    static Errands &errands = *new Errands; // the program's
+    return errands;
 }
 
 // The file under its own name. A copy that another program has changed since stays with that program, and there is a new one.
@@ -65,12 +73,13 @@ static QString lent(const QString &content, const QString &name)
 
 void MadeFileActions::lend(const std::function<void(const QString &file)> &then)
 {
-    errands_.start([content = content_, name = name_] { return lent(content, name); },
-        [this, then](std::future<QString> file) {
+    errands().start([content = content_, name = name_] { return lent(content, name); },
+        [hand = QPointer(this), then](std::future<QString> file) {
             try {
                 then(file.get());
             } catch (const Failure &failure) {
-                set_trouble(failure.message());
+                if (hand)
+                    hand->set_trouble(failure.message());
             }
         });
 }
@@ -79,10 +88,11 @@ void MadeFileActions::copy()
 {
     set_trouble({});
     set_isCopied(true);
-    moment_.start();
-    lend([this](const QString &file) {
+    if (!moment_.isActive())
+        moment_.start();
+    lend([](const QString &file) {
         const auto read = [file] { return MadeFileKind::of(file) == MadeFileKind::Picture ? QImageReader(file).read() : QImage(); };
-        errands_.start(read, [file](std::future<QImage> picture) {
+        errands().start(read, [file](std::future<QImage> picture) {
             auto *data = new QMimeData;
             const QUrl address = QUrl::fromLocalFile(file);
             if (const QImage image = picture.get(); !image.isNull())
@@ -103,11 +113,10 @@ void MadeFileActions::saveAs(QQuickItem *view)
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(QFileInfo(name_).suffix());
     dialog->selectFile(name_);
-    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString &file) {
+    connect(dialog, &QFileDialog::fileSelected, dialog, [content = content_, hand = QPointer(this)](const QString &file) {
         folder = QFileInfo(file).path();
-        save(file);
+        save(content, file, hand);
     });
-    connect(this, &QObject::destroyed, dialog, &QWidget::close);
     dialog->winId(); // makes its window
     dialog->windowHandle()->setTransientParent(view->window());
     dialog->open();
@@ -116,12 +125,22 @@ void MadeFileActions::saveAs(QQuickItem *view)
 void MadeFileActions::save(const QString &destination)
 {
     set_trouble({});
-    errands_.start([content = content_, destination] { MadeFiles::save(content, destination); },
-        [this](std::future<void> saved) {
+    save(content_, destination, this);
+}
+
+void MadeFileActions::save(const QString &content, const QString &destination, const QPointer<MadeFileActions> &hand)
+{
+    errands().start([content, destination] { MadeFiles::save(content, destination); },
+        [hand](std::future<void> saved) {
             try {
                 saved.get();
             } catch (const Failure &failure) {
-                set_trouble("It couldn't be saved there. " + failure.message());
+                const QString trouble = "It couldn't be saved there. " + failure.message();
+                if (hand)
+                    return hand->set_trouble(trouble);
+                auto *box = new QMessageBox(QMessageBox::Warning, "Save As", trouble, QMessageBox::Ok);
+                box->setAttribute(Qt::WA_DeleteOnClose);
+                box->open();
             }
         });
 }
@@ -151,9 +170,9 @@ void MadeFileActions::openWith()
 
 void MadeFileActions::mail()
 {
-    lend([this](const QString &file) {
-        if (!QProcess::startDetached("xdg-email", {"--attach", file}))
-            set_trouble("There's no mail program to send it with.");
+    lend([hand = QPointer(this)](const QString &file) {
+        if (!QProcess::startDetached("xdg-email", {"--attach", file}) && hand)
+            hand->set_trouble("There's no mail program to send it with.");
     });
 }
 
@@ -163,4 +182,12 @@ void MadeFileActions::drag(QQuickItem *view)
         if (view && QGuiApplication::mouseButtons() & Qt::LeftButton)
             FileDrags().begin(file, view);
     });
+}
+
+void MadeFileActions::show(const QString &place)
+{
+    if (!place.isEmpty() && QFileInfo::exists(place))
+        Links::show(place);
+    else
+        lend(Links::show);
 }

@@ -12,6 +12,13 @@ Artifacts *MadeShown::artifacts()
     return artifacts_.get();
 }
 
+Sites *MadeShown::sites()
+{
+    if (!sites_)
+        sites_ = ofWorkspace<Sites>(workspace_);
+    return sites_.get();
+}
+
 void MadeShown::refresh()
 {
     if (artifacts_)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Made/Artifacts.h"
+#include "Made/Sites.h"
 
 // The made thing whose page a chat shows in its place. Each chat has one.
 class MadeShown : public QObject {
@@ -8,16 +9,15 @@ class MadeShown : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("made for a chat")
     Q_PROPERTY(Artifacts *artifacts READ artifacts CONSTANT) // of the chat's workspace
-    Q_PROPERTY(bool hasPage MEMBER hasPage_ NOTIFY hasPageChanged) // the chat's view can show one
+    Q_PROPERTY(Sites *sites READ sites CONSTANT) // of the chat's workspace, too
     OPTIONAL_OBSERVED(Artifact, artifact) // undefined while the chat itself is shown
     OPTIONAL_OBSERVED(Artifact, last) // stays when the page is closed
 
 public:
     explicit MadeShown(const Workspace &workspace, QObject *parent = nullptr) : QObject(parent), workspace_(workspace) { }
 
-    Q_SIGNAL void hasPageChanged();
-
     Artifacts *artifacts();
+    Sites *sites();
     // The chat went on with something that is made. Nothing is read before somebody wants to see it.
     void refresh();
 
@@ -27,6 +27,6 @@ public:
 
 private:
     const Workspace workspace_;
-    bool hasPage_ = false;
-    std::shared_ptr<Artifacts> artifacts_; // looked for when they are first needed
+    std::shared_ptr<Artifacts> artifacts_; // looked for when they are first needed, like the sites
+    std::shared_ptr<Sites> sites_;
 };

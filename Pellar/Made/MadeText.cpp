@@ -1,5 +1,6 @@
 #include "Made/MadeText.h"
 
+#include "Formats/PathPattern.h"
 #include "Platform/Text.h"
 
 #include <QLocale>
@@ -50,5 +51,30 @@ QString MadeText::ofFile(const MadeByStep &made, const QDateTime &now)
     const QString lead = made.speaker.isEmpty() ? kindOf(made.file) : '@' + made.speaker;
     if (!made.at.isValid())
         return kindOf(made.file);
-    return lead + " · " + (isSameDay(made.at, now) ? timeOf(made.at) : QLocale().toString(made.at.toLocalTime(), "MMM d"));
+    return lead + " · " + (isSameDay(made.at, now) ? timeOf(made.at) : Text::partsOfTime(made.at.toLocalTime(), "MMMd"));
+}
+
+QVariantList MadeText::facts(const Artifact &artifact, const QVariant &site, bool isInChat)
+{
+    QVariantList facts;
+    const auto add = [&](const char *name, const QString &words) {
+        if (!words.isEmpty())
+            facts.append(QVariant(QStringList{name, words}));
+    };
+    add("Made", Text::partsOfTime(artifact.at.toLocalTime(), "yMMMMdjmm"));
+    if (artifact.creation)
+        add("Progress", artifact.progress.isEmpty() ? "Finished" : artifact.progress);
+    add("Project", artifact.project);
+    add("Part of", artifact.partOf);
+    if (site.isValid()) {
+        const QString address = site.value<Site>().address();
+        add("Running", address.isEmpty() ? "Not running" : address);
+    }
+    if (!artifact.file.isEmpty())
+        add("File", artifact.fileName());
+    if (artifact.creation || artifact.file.endsWith('/' + artifact.fileName())) // where earlier versions are kept is nobody's business
+        add("Folder", PathPattern::abbreviated(artifact.folder()));
+    if (artifact.session.isEmpty() && !isInChat)
+        add("Chat", "The chat that made it isn't kept");
+    return facts;
 }

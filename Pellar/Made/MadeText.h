@@ -20,4 +20,7 @@ public:
     // "@ada · 2:30 PM", "Picture · Mar 5"
     Q_INVOKABLE static QString ofFile(const MadeByStep &made, const QDateTime &now);
     Q_INVOKABLE static QString kindOf(const MadeFile &file); // "Picture"
+
+    // What the page of a thing tells of it: pairs of a name and the words for it. `isInChat`: the chat that made it is around the page.
+    Q_INVOKABLE static QVariantList facts(const Artifact &artifact, const QVariant &site, bool isInChat);
 };

@@ -1,26 +1,8 @@
 #include "Made/MadeThings.h"
 
-MadeThings::MadeThings(QObject *parent) : QObject(parent)
+void MadeThings::update(const QList<Artifact> &known)
 {
-    connect(this, &MadeThings::changed, this, &MadeThings::update);
-}
-
-void MadeThings::setArtifacts(Artifacts *artifacts)
-{
-    if (artifacts_ == artifacts)
-        return;
-    if (artifacts_)
-        artifacts_->disconnect(this);
-    artifacts_ = artifacts;
-    if (artifacts)
-        connect(artifacts, &Artifacts::itemsChanged, this, &MadeThings::update);
-    emit changed();
-}
-
-void MadeThings::update()
-{
-    const QList<MadeThing> things =
-        listing_.creation ? listing_.things : MadeThing::of(made_, artifacts_ ? artifacts_->items() : QList<Artifact>());
+    const QList<MadeThing> things = listing_.creation ? listing_.things : MadeThing::of(made_, known);
     const auto chosen = std::ranges::find(things, chosen_, &MadeThing::id);
     const std::optional<MadeThing> shown = chosen == things.end() ? MadeThing::leading(things) : *chosen;
     rows_.show(things);

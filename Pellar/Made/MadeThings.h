@@ -4,12 +4,11 @@
 #include "Made/MadeThing.h"
 
 // What one turn of a chat made, or what it made for a creation: for a card, which shows one of them large.
-class MadeThings : public QObject {
+class MadeThings : public ArtifactsFollower {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ChatMade made MEMBER made_ NOTIFY changed)
     Q_PROPERTY(MadeListing listing MEMBER listing_ NOTIFY changed) // in its place: a creation and what the whole chat made for it
-    Q_PROPERTY(Artifacts *artifacts READ artifacts WRITE setArtifacts NOTIFY changed) // of the chat's workspace
     Q_PROPERTY(QString chosen MEMBER chosen_ NOTIFY changed) // the ID of the one that the user picked
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of MadeThing
     OBSERVED(int, count)
@@ -17,20 +16,16 @@ class MadeThings : public QObject {
     OPTIONAL_OBSERVED(MadeThing, shown)
 
 public:
-    explicit MadeThings(QObject *parent = nullptr);
+    explicit MadeThings(QObject *parent = nullptr) : ArtifactsFollower(parent) { }
 
-    Artifacts *artifacts() const { return artifacts_; }
-    void setArtifacts(Artifacts *artifacts);
     Rows<MadeThing, &MadeThing::id> *rows() { return &rows_; }
 
-    Q_SIGNAL void changed();
+protected:
+    void update(const QList<Artifact> &known) override;
 
 private:
-    void update();
-
     ChatMade made_;
     MadeListing listing_;
     QString chosen_;
-    QPointer<Artifacts> artifacts_;
     Rows<MadeThing, &MadeThing::id> rows_;
 };

@@ -16,6 +16,7 @@ class WordingForViews : public QObject {
     Q_PROPERTY(QString keyKeeper MEMBER keyKeeper CONSTANT)
     Q_PROPERTY(QString shellName MEMBER shellName CONSTANT)
     Q_PROPERTY(QString menuBar MEMBER menuBar CONSTANT)
+    Q_PROPERTY(QString shareWays MEMBER shareWays CONSTANT)
     Q_PROPERTY(QString commandKey MEMBER commandKey CONSTANT)
 
     QString machine = MACHINE;
@@ -25,5 +26,6 @@ class WordingForViews : public QObject {
     QString keyKeeper = KEY_KEEPER;
     QString shellName = SHELL_NAME;
     QString menuBar = MENU_BAR;
+    QString shareWays = SHARE_WAYS;
     QString commandKey = COMMAND_KEY;
 };

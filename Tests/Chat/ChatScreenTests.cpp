@@ -127,3 +127,16 @@ TEST_F(ChatScreenTest, ShowsTheChatAsSeenWhileItIsOnScreen)
     screen.window.hide();
     EXPECT_FALSE(ChatSeen::shared().isWatched(id, place));
 }
+
+TEST_F(ChatScreenTest, ShowsThePageOfAMadeThingInItsPlace)
+{
+    write("plan.pdf", "%PDF-1.4");
+    const QString file = workspace.filePath("plan.pdf");
+    talk->made()->show({.path = file, .kind = MadeFileKind::Document}, "Write");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Save As…") && !screen.named("Reply"); }));
+    EXPECT_FALSE(screen.named("Go to Chat"));
+    QTest::keyClick(&screen.window, Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Save As…") && screen.named("Reply"); }));
+    screen.type("Hello");
+    EXPECT_EQ(screen.named("Reply")->property("text"), "Hello");
+}

@@ -1,62 +1,67 @@
 import QtQuick
-import Pellar.Chat
 import Pellar.Kit
+import Pellar.Library
 import Pellar.Made
+import Pellar.Markdown
 import Pellar.Shared
 import Pellar.Themes
 
-// One made thing: its picture, how far it has come, and what can be done with it.
+// One made thing: its picture, how far it has come, and what can be done with it. Another thing needs another page.
 ScrollArea {
     id: page
 
     required property var artifact // an Artifact
-    property Sites sites
-    property var site // undefined for what no browser shows
+    required property Artifacts artifacts // of its workspace, like the sites
+    required property Sites sites
     property bool isInChat // it is shown in the chat that made it
     property bool isStacked
+    property date now: new Date()
+    readonly property var site: sites.sites, sites.site(artifact.id) // undefined for what no browser shows
+    readonly property bool hasSite: site !== undefined
+    readonly property bool isStarting: hasSite && site.isStarting
     readonly property bool hasFile: artifact.file !== ""
-    readonly property var facts: {
-        const facts = [["Made", ChatText.ago(artifact.at, new Date())]]
-        if (artifact.creation)
-            facts.push(["Progress", artifact.progress || "Finished"])
-        if (artifact.project !== "")
-            facts.push(["Project", artifact.project])
-        if (artifact.partOf !== "")
-            facts.push(["Part of", artifact.partOf])
-        if (site)
-            facts.push(["Running", site.address || "Not running"])
-        if (hasFile)
-            facts.push(["File", artifact.file.slice(artifact.file.lastIndexOf("/") + 1)])
-        if (artifact.folder !== "")
-            facts.push(["Folder", artifact.folder])
-        if (artifact.session === "" && !isInChat)
-            facts.push(["Chat", "The chat that made it isn't kept"])
-        return facts
-    }
 
     signal asked(var summon)
 
-    MadeFileActions { id: actions; content: page.artifact.file; name: content.slice(content.lastIndexOf("/") + 1) }
+    function look() {
+        Previews.show(artifact.file, artifact.fileName)
+    }
+
+    onArtifactChanged: bundle.refresh()
+
+    MadeFileActions { id: hand; content: page.artifact.file; name: page.artifact.fileName }
+    DiveBundle { id: bundle; folder: page.artifact.kind === ArtifactKind.Knowledge ? page.artifact.id : ""; workspace: page.artifacts.workspace }
+
+    component Texts: Words { font.pixelSize: 12; color: Theme.secondary }
 
     Grid {
         id: columns
         readonly property real room: page.width - 48
+        readonly property real half: (room - 24) / 2
         padding: 24
         columnSpacing: 24
         rowSpacing: 20
         columns: page.isStacked || room < 560 ? 1 : 2
 
         Column {
-            width: columns.columns === 1 ? Math.min(420, columns.room) : Math.min(420, (columns.room - 24) / 2)
+            width: Math.min(420, columns.columns === 1 ? columns.room : columns.half)
             spacing: 18
             Press {
                 width: parent.width
                 corner: 12
-                text: page.artifact.title
+                text: "Look at " + page.artifact.title
                 enabled: page.hasFile
-                onClicked: Previews.show(page.artifact.file, actions.name)
-                contentItem: ArtifactLook { implicitHeight: width * 3 / 4; artifact: page.artifact; side: 420; radius: 12 }
-                DraggableFile { file: page.artifact.dragged }
+                onClicked: page.look()
+                DraggableFile { file: page.artifact.isManyFiles ? page.artifact.id : "" }
+                MadeDrag { actions: hand; enabled: page.hasFile && !page.artifact.isManyFiles }
+                contentItem: ArtifactLook {
+                    implicitHeight: width * 3 / 4
+                    artifact: page.artifact
+                    side: 420
+                    radius: 12
+                    revision: page.artifacts.readings
+                    Rectangle { anchors.fill: parent; radius: 12; color: "transparent"; border.color: Theme.primary(0.14) }
+                }
             }
             Rectangle {
                 width: parent.width
@@ -71,31 +76,34 @@ ScrollArea {
                     y: 14
                     width: parent.width - 28
                     spacing: 8
-                    Words { text: "STAGES"; font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.6 } color: Theme.secondary }
+                    Texts { text: "STAGES"; font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.6 } }
                     Repeater {
                         model: page.artifact.stages
                         delegate: Item {
+                            id: stage
                             required property var modelData
                             readonly property bool isDone: !isNaN(modelData.finished)
                             width: stages.width
                             height: 18
+                            Accessible.role: Accessible.StaticText
+                            Accessible.name: name.text + ", " + when.text
                             Symbol {
                                 anchors.verticalCenter: parent.verticalCenter
-                                name: parent.isDone ? "checkmark.circle.fill" : "circle"
-                                color: parent.isDone ? Theme.green : Theme.tertiary
+                                name: stage.isDone ? "checkmark.circle.fill" : "circle"
+                                size: 13
+                                color: stage.isDone ? Theme.green : Theme.tertiary
                             }
-                            Words {
-                                x: 22
-                                anchors.verticalCenter: parent.verticalCenter
-                                text: parent.modelData.name.charAt(0).toUpperCase() + parent.modelData.name.slice(1)
-                                font.pixelSize: 12
-                                color: parent.isDone ? Theme.ink : Theme.secondary
+                            Texts {
+                                id: name
+                                anchors { left: parent.left; leftMargin: 22; right: when.left; rightMargin: 8; verticalCenter: parent.verticalCenter }
+                                text: stage.modelData.name.charAt(0).toUpperCase() + stage.modelData.name.slice(1)
+                                color: stage.isDone ? Theme.ink : Theme.secondary
                             }
-                            Words {
+                            Texts {
+                                id: when
                                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
-                                text: parent.isDone ? ChatText.ago(parent.modelData.finished, new Date()) : "Not yet"
+                                text: stage.isDone ? MadeText.when(stage.modelData.finished, page.now) : "Not yet"
                                 font.pixelSize: 11
-                                color: Theme.secondary
                             }
                         }
                     }
@@ -104,7 +112,7 @@ ScrollArea {
         }
         Column {
             id: words
-            width: columns.columns === 1 ? Math.min(440, columns.room) : Math.min(440, (columns.room - 24) / 2)
+            width: Math.min(440, columns.columns === 1 ? columns.room : columns.half)
             spacing: 14
             Column {
                 width: parent.width
@@ -113,63 +121,70 @@ ScrollArea {
                 Row {
                     spacing: 6
                     Symbol { anchors.verticalCenter: parent.verticalCenter; name: page.artifact.symbol; size: 12; color: Theme.secondary }
-                    Words { text: page.artifact.kindTitle; font.pixelSize: 12; color: Theme.secondary }
+                    Texts { text: page.artifact.kindTitle }
                 }
             }
             Column {
                 width: parent.width
                 Repeater {
-                    model: page.facts
+                    model: MadeText.facts(page.artifact, page.site, page.isInChat)
                     delegate: Item {
+                        id: fact
                         required property var modelData
                         width: words.width
                         height: value.height + 15
-                        Words { y: 7; text: parent.modelData[0]; font.pixelSize: 12; color: Theme.secondary }
-                        Words {
+                        Texts { y: 7; text: fact.modelData[0] }
+                        TextMetrics { id: cut; text: fact.modelData[1]; font: value.font; elide: Text.ElideMiddle; elideWidth: 2 * value.width - 24 } // two lines
+                        SelectableText {
                             id: value
                             x: 94
                             y: 7
                             width: parent.width - x
-                            text: parent.modelData[1]
+                            text: cut.elidedText
                             font.pixelSize: 12
-                            wrapMode: Text.WrapAnywhere
-                            maximumLineCount: 2
-                            elide: Text.ElideMiddle
+                            wrapMode: TextEdit.WrapAnywhere
                         }
                         Rectangle { anchors.bottom: parent.bottom; width: parent.width; height: 1; color: Theme.primary(0.14) }
                     }
                 }
             }
-            Trouble { text: page.site ? page.site.trouble : ""; color: Theme.red }
+            Trouble { width: parent.width; text: page.hasSite ? page.site.trouble : ""; color: Theme.red }
             Flow {
                 width: parent.width
                 spacing: 8
-                Spinner { visible: starting.visible; size: 14 }
-                Words {
-                    id: starting
-                    visible: page.site !== undefined && page.site.isStarting
-                    text: page.site && page.site.isProgram ? "Building and starting…" : "Starting…"
-                    font.pixelSize: 12
-                    color: Theme.secondary
-                }
-                PageButton { visible: page.site !== undefined && !page.site.isStarting; text: "Open in Browser"; isProminent: true; onClicked: page.sites.browse(page.artifact.id) }
+                visible: page.hasSite || bundle.isThere || page.hasFile
+                Spinner { visible: page.isStarting; size: 14 }
+                Texts { visible: page.isStarting; text: page.hasSite && page.site.isProgram ? "Building and starting…" : "Starting…" }
+                PageButton { visible: page.hasSite && !page.isStarting; text: "Open in Browser"; isProminent: true; onClicked: page.sites.browse(page.artifact.id) }
                 PageButton {
-                    visible: page.site !== undefined && !page.site.isStarting
-                    text: page.site && page.site.isRunning ? "Stop" : "Start"
+                    visible: page.hasSite && !page.isStarting
+                    text: page.hasSite && page.site.isRunning ? "Stop" : "Start"
                     onClicked: page.site.isRunning ? page.sites.stop(page.artifact.id) : page.sites.start(page.artifact.id)
                 }
-                PageButton { visible: !page.site && page.hasFile; text: "Open"; isProminent: true; onClicked: Links.openFile(page.artifact.file) }
-                PageButton { visible: !page.site && page.hasFile && Previews.canShow(page.artifact.file); text: "Quick Look"; onClicked: Previews.show(page.artifact.file, actions.name) }
+                PageButton { visible: !page.hasSite && bundle.isThere; text: "Open Bundle"; isProminent: true; onClicked: bundle.open() }
+                PageButton { visible: !page.hasSite && !bundle.isThere && page.hasFile; text: "Open"; isProminent: true; onClicked: hand.open() }
+                PageButton {
+                    visible: !page.hasSite && page.hasFile && Previews.canShow(page.artifact.file)
+                    text: "Quick Look"
+                    help: bundle.isThere ? "Looks at the deep dive's own report of what it did" : ""
+                    onClicked: page.look()
+                }
             }
             Flow {
                 width: parent.width
                 spacing: 8
-                visible: !page.site && page.hasFile
-                PageButton { text: "Save As…"; help: "Saves a copy where you choose"; onClicked: actions.saveAs(page) }
-                PageButton { text: actions.isCopied ? "Copied" : "Copy"; help: "Copies it, to paste somewhere else"; onClicked: actions.copy() }
-                PageButton { text: "Share…"; help: "Sends it with Mail and the like"; onClicked: actions.mail() }
+                visible: !page.hasSite && !bundle.isThere && page.hasFile
+                PageButton { text: "Save As…"; help: "Saves a copy where you choose"; onClicked: hand.saveAs(page) }
+                PageButton { text: hand.isCopied ? "Copied" : "Copy"; help: "Copies it, to paste somewhere else"; onClicked: hand.copy() }
+                PageButton {
+                    id: share
+                    text: "Share…"
+                    help: "Sends it with " + Wording.shareWays + " and the like"
+                    onClicked: sharing.popup(share, 0, share.height + 4)
+                    ShareMenu { id: sharing; actions: hand }
+                }
             }
-            Trouble { text: actions.trouble; color: Theme.red }
+            Trouble { width: parent.width; text: hand.trouble; color: Theme.red }
             Flow {
                 width: parent.width
                 spacing: 8
@@ -182,12 +197,12 @@ ScrollArea {
                 PageButton {
                     visible: page.hasFile || page.artifact.folder !== ""
                     text: "Show in " + Wording.fileBrowser
-                    onClicked: Links.show(page.artifact.file || page.artifact.folder)
+                    onClicked: page.hasFile ? hand.show() : Links.show(page.artifact.folder)
                 }
             }
-            Words {
+            Texts {
                 width: parent.width
-                visible: !page.hasFile && !page.site
+                visible: !page.hasFile && !page.hasSite
                 text: "There's nothing to open yet: it isn't far enough along."
                 font.pixelSize: Theme.caption
                 color: Theme.tertiary

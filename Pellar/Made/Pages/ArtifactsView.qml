@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Pellar.Kit
 import Pellar.Made
 import Pellar.Shared
@@ -19,6 +20,7 @@ Item {
     property int age: MadeAge.NewToOld
     property string opened // an ID
     property string last // of the one whose page is kept
+    property var openedThing // as it was known last: what is gone stays on its page
     property date now: new Date()
 
     signal asked(var summon)
@@ -26,6 +28,7 @@ Item {
     signal closed()
 
     function open(id: string) {
+        openedThing = artifacts.item(id)
         last = id
         opened = id
     }
@@ -39,22 +42,36 @@ Item {
         opened = ""
         last = ""
     }
+    function refresh() {
+        if (!isShown)
+            return
+        artifacts.refresh()
+        sites.refresh()
+    }
 
     onShelfChanged: {
         kind = -1
         leave()
         take()
+        items.positionViewAtBeginning()
+        Qt.callLater(refresh)
     }
     onArtifactsChanged: {
         leave()
-        if (isShown)
-            artifacts.refresh()
+        Qt.callLater(refresh)
     }
     onOpeningChanged: take()
-    onIsShownChanged: if (isShown) { artifacts.refresh(); sites.refresh() }
-    Component.onCompleted: if (isShown) { artifacts.refresh(); sites.refresh() }
+    onIsShownChanged: Qt.callLater(refresh)
+    Component.onCompleted: Qt.callLater(refresh)
 
-    Connections { target: view.artifacts; function onItemsChanged() { view.take() } }
+    Connections {
+        target: view.artifacts
+        function onItemsChanged() {
+            view.openedThing = view.artifacts.item(view.last) ?? view.openedThing
+            view.take()
+        }
+        function onReadingsChanged() { if (view.opening !== "") view.tookOpening() } // it is gone
+    }
     Timer { interval: 30000; repeat: true; running: view.isShown; onTriggered: view.now = new Date() }
     PreferenceText { id: layout; key: "artifactsLayout" }
     ArtifactsShown { id: shown; artifacts: view.artifacts; shelf: view.shelf; kind: view.kind; age: view.age }
@@ -71,13 +88,12 @@ Item {
                 symbol: "chevron.left"
                 help: "Back to " + view.title
                 onClicked: view.opened = ""
-                KeyAnswer { key: Qt.Key_Escape; onPressed: view.opened = "" }
             }
             Symbol { anchors.verticalCenter: parent.verticalCenter; visible: view.opened === ""; name: view.symbol; size: 14; weight: Font.DemiBold }
             Words {
                 anchors.verticalCenter: parent.verticalCenter
                 width: Math.min(implicitWidth, header.width - 120)
-                text: view.opened !== "" && page.item ? page.item.artifact.title : view.title
+                text: view.opened !== "" ? view.openedThing.title : view.title
                 font { pixelSize: 14; weight: Font.DemiBold }
             }
             Words {
@@ -137,12 +153,21 @@ Item {
             GridView { // only the things near the view exist
                 id: items
                 readonly property bool isList: layout.text === "list"
-                readonly property int across: isList ? 1 : Math.max(1, Math.floor((width + 14) / 184))
-                anchors { fill: parent; margins: isList ? 0 : 11 }
+                readonly property bool hasSites: {
+                    const kinds = ArtifactShelves.kinds(view.shelf)
+                    const things = (view.artifacts.items, view.sites.sites.map(site => view.artifacts.item(site.id)))
+                    return things.some(thing => thing !== undefined && (kinds.length === 0 || kinds.includes(thing.kind)))
+                }
+                readonly property int across: isList ? 1 : Math.max(1, Math.floor(width / 184))
+                anchors { fill: parent; leftMargin: isList ? 0 : 11; rightMargin: anchors.leftMargin }
+                topMargin: isList ? 6 : 11
+                bottomMargin: topMargin
                 cellWidth: Math.floor(width / across)
-                cellHeight: isList ? 62 : (cellWidth - 14) * 3 / 4 + 96
+                cellHeight: isList ? 53 : Math.min(240, cellWidth - 14) * 3 / 4 + (hasSites ? 94 : 61)
                 boundsBehavior: Flickable.StopAtBounds
                 model: shown.rows
+                T.ScrollBar.vertical: ScrollBar { parent: items.parent; anchors { right: parent.right; top: parent.top; bottom: parent.bottom } }
+                FingerDrag { }
                 delegate: Item {
                     id: cell
                     required property var row
@@ -150,15 +175,19 @@ Item {
                     width: items.cellWidth
                     height: items.cellHeight
                     Loader {
-                        anchors { fill: parent; margins: items.isList ? 0 : 7 }
+                        x: items.isList ? 0 : 7
+                        y: x
+                        width: items.isList ? parent.width : Math.min(240, parent.width - 14)
                         sourceComponent: items.isList ? line : tile
                     }
+                    Rectangle { x: 76; y: 52; width: parent.width - x; height: 1; visible: items.isList; color: Theme.primary(0.14) }
                     Component {
                         id: tile
                         ArtifactTile {
                             artifact: cell.row
                             site: cell.site
                             now: view.now
+                            revision: view.artifacts.readings
                             onOpened: view.open(cell.row.id)
                             onStarted: view.sites.start(cell.row.id)
                             onStopped: view.sites.stop(cell.row.id)
@@ -171,6 +200,7 @@ Item {
                             artifact: cell.row
                             site: cell.site
                             now: view.now
+                            revision: view.artifacts.readings
                             onOpened: view.open(cell.row.id)
                             onStarted: view.sites.start(cell.row.id)
                             onStopped: view.sites.stop(cell.row.id)
@@ -190,20 +220,18 @@ Item {
         SlidPage {
             at: 1
             shown: view.opened !== "" ? 1 : 0
-            Loader {
-                id: page
-                property var artifact
-                readonly property var known: view.last === "" ? undefined : (view.artifacts.items, view.artifacts.item(view.last))
-                Binding on artifact { when: page.known !== undefined; value: page.known; restoreMode: Binding.RestoreNone }
-                anchors.fill: parent
-                active: view.last !== "" && artifact !== undefined
-                sourceComponent: ArtifactPage {
-                    artifact: page.artifact
+            Repeater {
+                model: view.last === "" ? [] : [view.last]
+                delegate: ArtifactPage {
+                    anchors.fill: parent
+                    artifact: view.openedThing
+                    artifacts: view.artifacts
                     sites: view.sites
-                    site: view.sites.sites, view.sites.site(artifact.id)
+                    now: view.now
                     onAsked: summon => view.asked(summon)
                 }
             }
         }
     }
+    KeyAnswer { key: Qt.Key_Escape; enabled: view.opened !== ""; onPressed: view.opened = "" } // before the button that closes the shelf
 }

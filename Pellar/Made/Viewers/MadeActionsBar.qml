@@ -20,7 +20,7 @@ Column {
         { action: MadeAction.Look, symbol: "eye", title: "Quick Look" },
         { action: MadeAction.Show, symbol: "folder", title: "Show in " + Wording.fileBrowser }
     ]
-    readonly property var offered: all.filter(each => each.action === MadeAction.Details ? shown?.hasPage
+    readonly property var offered: all.filter(each => each.action === MadeAction.Details ? shown !== null
         : each.action !== MadeAction.Look || file.kind !== MadeFileKind.Sound)
 
     function run(action: int, button: Item) {
@@ -37,18 +37,14 @@ Column {
         case MadeAction.Look:
             return Previews.show(file.content, file.name)
         case MadeAction.Show:
-            return file.show()
+            return hand.show(file.path)
         }
     }
 
     spacing: 4
 
     MadeFileActions { id: hand; content: bar.file.content; name: bar.file.name }
-    PopMenu {
-        id: sharing
-        PopMenuItem { text: "Send by Mail"; symbol: "envelope"; onTriggered: hand.mail() }
-        PopMenuItem { text: "Open With…"; symbol: "arrow.up.forward.square"; onTriggered: hand.openWith() }
-    }
+    ShareMenu { id: sharing; actions: hand }
     Row {
         id: row
 

@@ -14,7 +14,7 @@ Item {
     readonly property bool hasStrip: turn.count > 1
 
     function look() {
-        if (shown?.hasPage && !Previews.canShow(thing.file.content))
+        if (shown && !Previews.canShow(thing.file.content))
             shown.open(thing.artifact)
         else
             Previews.show(thing.file.content, thing.file.name)

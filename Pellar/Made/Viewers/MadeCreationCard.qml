@@ -16,7 +16,7 @@ Rectangle {
     readonly property bool isOnShow: shown?.artifact !== undefined && thing !== undefined && shown.artifact.id === thing.artifact.id
 
     function look() {
-        if (shown?.hasPage)
+        if (shown)
             shown.open(thing.artifact)
         else
             Previews.show(thing.file.content, thing.file.name)

@@ -18,7 +18,7 @@ Press {
     help: file.path
     corner: 8
     Accessible.name: text
-    onClicked: shown?.hasPage ? shown.show(file, made.tool) : Previews.show(file.content, file.name)
+    onClicked: shown ? shown.show(file, made.tool) : Previews.show(file.content, file.name)
 
     MadeFileActions { id: hand; content: tile.file.content; name: tile.file.name }
     MadeDrag { actions: hand }
@@ -27,7 +27,7 @@ Press {
         id: menu
         PopMenuItem { text: "Quick Look"; enabled: Previews.canShow(tile.file.content); onTriggered: Previews.show(tile.file.content, tile.file.name) }
         PopMenuItem { text: "Open"; onTriggered: hand.open() }
-        PopMenuItem { text: "Show in " + Wording.fileBrowser; onTriggered: tile.file.show() }
+        PopMenuItem { text: "Show in " + Wording.fileBrowser; onTriggered: hand.show(tile.file.path) }
     }
 
     contentItem: Column {

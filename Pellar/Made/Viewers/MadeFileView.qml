@@ -14,7 +14,7 @@ Item {
     property bool isCentered
 
     function look() {
-        if (shown?.hasPage && !Previews.canShow(file.content))
+        if (shown && !Previews.canShow(file.content))
             shown.show(file, tool)
         else
             Previews.show(file.content, file.name)
@@ -32,7 +32,7 @@ Item {
     PopMenu {
         id: menu
         PopMenuItem { text: "Open"; onTriggered: hand.open() }
-        PopMenuItem { text: "Show in " + Wording.fileBrowser; onTriggered: view.file.show() }
+        PopMenuItem { text: "Show in " + Wording.fileBrowser; onTriggered: hand.show(view.file.path) }
     }
 
     Component {

@@ -1,0 +1,44 @@
+#include "FolderTest.h"
+#include "Made/MadeFileActions.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QTest>
+#include <QUrl>
+
+using MadeFileActionsTest = FolderTest;
+
+TEST_F(MadeFileActionsTest, GiveAnEarlierVersionAwayAsACopyUnderItsOwnName)
+{
+    write("9f86d081.txt", "first");
+    MadeFileActions hand;
+    hand.setProperty("content", folder.filePath("9f86d081.txt"));
+    hand.setProperty("name", "letter.txt");
+    const auto copied = [&] {
+        QGuiApplication::clipboard()->setText("x");
+        hand.copy();
+        const auto urls = [] { return QGuiApplication::clipboard()->mimeData()->urls(); };
+        (void)QTest::qWaitFor([&] { return !urls().isEmpty(); });
+        return urls().value(0).toLocalFile();
+    };
+    const QString lent = copied();
+    EXPECT_EQ(QFileInfo(lent).fileName(), "letter.txt");
+    EXPECT_EQ(copied(), lent);
+    Files::write(lent, "changed by another program");
+    const QString again = copied();
+    EXPECT_NE(again, lent);
+    EXPECT_EQ(Files::read(again), "first");
+    EXPECT_EQ(Files::read(folder.filePath("9f86d081.txt")), "first");
+    EXPECT_EQ(Files::read(lent), "changed by another program");
+}
+
+TEST_F(MadeFileActionsTest, SaveThoughTheViewIsGone)
+{
+    write("film.mp4", QByteArray(5'000'000, 'x'));
+    auto hand = std::make_unique<MadeFileActions>();
+    hand->setProperty("content", folder.filePath("film.mp4"));
+    hand->save(folder.filePath("saved.mp4"));
+    hand.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(folder.filePath("saved.mp4")).size() == 5'000'000; }));
+}
