@@ -1,5 +1,7 @@
 #include "Chat/Transcript/ChatTranscript.h"
 
+#include <QTemporaryDir>
+#include <QTest>
 #include <benchmark/benchmark.h>
 
 // A chat in which so many entries were said.
@@ -33,6 +35,31 @@ static void aStreamedPiece(benchmark::State &state)
         chat.items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
 BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+
+// In a chat that made so many files before. May cost 1.1 times as much as where there are none.
+static void aStreamedPieceAfterFiles(benchmark::State &state)
+{
+    const QTemporaryDir folder;
+    QList<LiveItem> before;
+    for (qint64 number = 0; number < 300; ++number) {
+        const bool isMade = number < state.range();
+        const QString file = folder.filePath(QString::number(number) + ".png");
+        (void)QFile(file).open(QIODevice::WriteOnly);
+        if (number % 10 == 0)
+            before.append({.kind = LiveItem::Prompt{}, .text = "Some pictures, please."});
+        before.append({.kind = LiveItem::Tool{isMade ? "Image" : "Fetch", "x", isMade ? file : "A page", true}});
+    }
+    LiveItems items;
+    ChatTranscript transcript;
+    items.replaceFirst(0, before);
+    transcript.follow(items);
+    QTest::qWait(500); // the files are looked at a moment later
+    transcript.setRunning(true);
+    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    for (auto _ : state)
+        items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+}
+BENCHMARK(aStreamedPieceAfterFiles)->Arg(0)->Arg(300)->Iterations(2000)->Unit(benchmark::kMicrosecond);
 
 static void openingAChat(benchmark::State &state)
 {
