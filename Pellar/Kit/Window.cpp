@@ -29,8 +29,9 @@ static void dress(QQuickWindow *window, const Theme &theme)
 Window::Window(const View &view, const QString &title, QSize size, QSize smallest, const std::optional<Workspace> &workspace) :
     QQuickView(workspace ? new ViewEngine(workspace) : shared(), nullptr)
 {
+    // The rows of its lists go a moment after it, and some still move: their engine has to be there until then.
     if (workspace)
-        engine()->setParent(this);
+        connect(this, &QObject::destroyed, engine(), &QObject::deleteLater);
     setTitle(title);
     // On a small screen it fits below its title bar, or its lower part couldn't be reached.
     const QSize room = screen()->availableSize() - QSize(0, 40);
