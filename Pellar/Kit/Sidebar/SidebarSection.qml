@@ -55,7 +55,7 @@ Column {
         width: parent.width
         height: section.isOpen && item ? item.implicitHeight : 0
         active: section.isOpen || height > 0
-        visible: height > 0
+        visible: active // an open one also while there is nothing in it, or it wouldn't hear of what comes
         clip: section.isMoving
         opacity: section.isOpen ? 1 : 0
         sourceComponent: section.content
