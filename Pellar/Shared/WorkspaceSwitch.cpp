@@ -42,7 +42,8 @@ void WorkspaceSwitch::makeCurrent(const Workspace &workspace)
     if (isOfThisProgram()) {
         Workspaces::open(workspace, true, data_);
         ThemeChoice::shared().enter(workspace.handle);
-        emit WorkspaceChanges::shared().entered();
+        if (workspace.handle != current().handle)
+            emit WorkspaceChanges::shared().entered();
     }
     set_current(workspace);
     refresh();

@@ -73,13 +73,15 @@ void AgentRoster::refreshUse()
 {
     const auto find = [workspace = workspace()] {
         return Workspaces::within(workspace, [] {
+            const QDateTime since = QDateTime::currentDateTimeUtc().addSecs(-3600); // chats that have rested longer aren't even opened
             Uses uses;
-            for (const SessionInfo &session : SessionStore().list())
+            for (const SessionInfo &session : SessionStore().list(since))
                 if (!session.agent.isEmpty())
                     noteLatest(uses, session.agent, session.updated);
             for (const Agent &agent : Found::read().agents)
-                if (const std::optional<SessionInfo> chat = MainChats::info(agent))
-                    noteLatest(uses, agent.handle, chat->updated);
+                for (const SessionInfo &chat : SessionStore(MainChats::folder(agent)).list(since))
+                    if (chat.id == MainChats::id)
+                        noteLatest(uses, agent.handle, chat.updated);
             return uses;
         });
     };

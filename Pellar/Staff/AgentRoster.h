@@ -17,7 +17,7 @@ public:
     using Uses = QMap<QString, QDateTime>;
 
 private:
-    OBSERVED(Uses, lastUsed) // by handle
+    OBSERVED(Uses, lastUsed) // within the last hour, by handle
     Q_PROPERTY(QVariant chief READ chiefOrUndefined NOTIFY agentsChanged)
 
 public:

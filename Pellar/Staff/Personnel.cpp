@@ -41,10 +41,15 @@ void Personnel::set(const std::optional<PersonnelChoice> &who)
     findChats();
 }
 
+void Personnel::turnTo(PersonnelChoice::Kind kind)
+{
+    set_page(kind == Kind::Agent ? Agents : kind == Kind::Team ? Teams : Humans);
+}
+
 void Personnel::turnToChosen()
 {
     if (chosen())
-        set_page(chosen()->kind == Kind::Agent ? Agents : chosen()->kind == Kind::Team ? Teams : Humans);
+        turnTo(chosen()->kind);
 }
 
 bool Personnel::isKnown(const PersonnelChoice &who) const
@@ -56,7 +61,6 @@ bool Personnel::isKnown(const PersonnelChoice &who) const
 
 void Personnel::show(const PersonnelChoice &who, const std::function<void()> &then)
 {
-    set_page(who.kind == Kind::Agent ? Agents : who.kind == Kind::Team ? Teams : Humans);
     const auto turn = [this, who, then] {
         const std::optional<Agent> agent = who.kind == Kind::Agent ? agents()->agent(who.handle) : std::nullopt;
         if (agent && !isListed(*agent, agentFilter(), QDateTime::currentDateTimeUtc()))

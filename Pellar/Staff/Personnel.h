@@ -56,10 +56,11 @@ public:
     Q_INVOKABLE void toggleTeam(const QString &handle) { toggle({PersonnelChoice::Kind::Team, handle}); }
     Q_INVOKABLE void chooseNobody() { set({}); }
     void set(const std::optional<PersonnelChoice> &who);
+    void turnTo(PersonnelChoice::Kind kind); // the page of agents, humans or teams
     Q_INVOKABLE void turnToChosen(); // to the page of the one who is chosen
 
     // Turns to somebody's page and chooses them there: at once when they are known, else when the rosters were read anew. Then `then` is
-    // called. Nothing more happens when there is nobody of that name, or when the user has chosen somebody else meanwhile.
+    // called. Nothing happens when there is nobody of that name, or when the user has chosen somebody else meanwhile.
     void show(
         const PersonnelChoice &who, const std::function<void()> &then = [] {});
 

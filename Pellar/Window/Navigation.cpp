@@ -8,6 +8,10 @@ using Who = PersonnelChoice::Kind;
 
 void Navigation::answerSummons()
 {
+    if (!state_->isRead()) {
+        connect(state_, &WorkspaceState::wasRead, this, &Navigation::answerSummons, Qt::UniqueConnection);
+        return;
+    }
     if (const std::optional<Summon> wanted = Summons::shared().take()) {
         state_->makeRoom();
         answer(*wanted);
@@ -56,17 +60,16 @@ void Navigation::answer(const Summon &wanted)
         state_->toolbox()->showSkill(wanted.text);
         break;
     case Kind::Inbox:
-        state_->set_panel(ToolbarPanel::Inbox);
+        state_->openPanel(ToolbarPanel::Inbox);
         break;
     case Kind::Routines:
-        state_->set_wantsRoutines(true);
-        state_->set_panel(ToolbarPanel::Activity);
+        state_->openPanel(ToolbarPanel::Activity, "Routines");
         break;
     case Kind::Models:
-        state_->set_panel(ToolbarPanel::Models);
+        state_->openPanel(ToolbarPanel::Models);
         break;
     case Kind::Settings:
-        state_->set_panel(ToolbarPanel::Settings);
+        state_->openPanel(ToolbarPanel::Settings, wanted.text);
         break;
     }
 }
@@ -85,6 +88,7 @@ void Navigation::startWork(const QString &text, const QStringList &files, const 
 void Navigation::showStaff(const PersonnelChoice &who)
 {
     state_->set_area(SidebarArea::Personnel);
+    state_->personnel()->turnTo(who.kind);
     state_->personnel()->show(who);
 }
 
@@ -98,24 +102,33 @@ void Navigation::openChat(const InboxPlace &place, const QString &title)
 {
     using Kind = InboxPlace::Kind;
     Personnel *const personnel = state_->personnel();
+    ProjectThreads *const threads = state_->threads();
     const AgentChat chat{.id = place.chat, .title = title.isEmpty() ? "Thread" : title, .updated = QDateTime::currentDateTimeUtc()};
+    const auto withStaff = [&](Who kind, const std::function<void()> &open) {
+        personnel->show({kind, place.whose}, [state = state_, open] {
+            state->set_area(SidebarArea::Personnel);
+            open();
+        });
+    };
+    const auto withProject = [&](const std::function<void()> &open) {
+        threads->show(place.whose, [state = state_, open] {
+            state->set_area(SidebarArea::Projects);
+            open();
+        });
+    };
     switch (place.kind) {
     case Kind::AgentMain:
     case Kind::TeamMain:
-        state_->set_area(SidebarArea::Personnel);
-        personnel->openMainChat({place.kind == Kind::AgentMain ? Who::Agent : Who::Team, place.whose});
+        withStaff(place.kind == Kind::AgentMain ? Who::Agent : Who::Team, [personnel] { personnel->tabs()->show(ChatTabs::mainID()); });
         break;
     case Kind::TeamChat:
-        state_->set_area(SidebarArea::Personnel);
-        personnel->show({Who::Team, place.whose}, [personnel, chat] { personnel->open(chat); });
+        withStaff(Who::Team, [personnel, chat] { personnel->open(chat); });
         break;
     case Kind::ProjectMain:
-        state_->threads()->show(place.whose, [threads = state_->threads()] { threads->tabs()->show(ChatTabs::mainID()); });
-        state_->set_area(SidebarArea::Projects);
+        withProject([threads] { threads->tabs()->show(ChatTabs::mainID()); });
         break;
     case Kind::ProjectChat:
-        state_->threads()->show(place.whose, [threads = state_->threads(), chat] { threads->openGroupChat(chat); });
-        state_->set_area(SidebarArea::Projects);
+        withProject([threads, chat] { threads->openGroupChat(chat); });
         break;
     case Kind::Session:
         openSession(place.whose);

@@ -11,7 +11,7 @@ class Navigation : public QObject {
 public:
     // For a page of the window itself: what is open over it stays.
     Q_INVOKABLE void answer(const Summon &wanted);
-    // What another window has asked for, if anything has been. Sheets and panel make room for it.
+    // What another window has asked for, if anything has been. Sheets and panel make room for it. It waits until the workspace is read.
     Q_INVOKABLE void answerSummons();
     // A new chat with the Chief of Staff, in the workspace where it was asked for.
     Q_INVOKABLE void startWork(const QString &text, const QStringList &files, const Workspace &workspace);

@@ -13,6 +13,7 @@ WorkspaceState::WorkspaceState() : workspaces_(DataFolder::path())
             makeModels();
     });
     const auto arrived = [this] {
+        set_openingMade({});
         const bool isNowHome = isHome();
         if (isNowHome != wasHome_) {
             wasHome_ = isNowHome;
@@ -61,28 +62,52 @@ void WorkspaceState::makeModels()
         personnel_->set_agentFilter(personnel->agentFilter());
         toolbox_->set_page(toolbox->page());
         toolbox_->set_kind(toolbox->kind());
-        if (sheet() != Sheet::Workspace)
-            set_sheet(Sheet::None);
         set_openingMade({});
     }
-    connect(personnel_.get(), &Personnel::chosenChanged, this, &WorkspaceState::updateRight);
+    for (const auto signal : {&Personnel::chosenChanged, &Personnel::teamChanged})
+        connect(personnel_.get(), signal, this, &WorkspaceState::updateRight);
     connect(personnel_.get(), &Personnel::tabsChanged, this, &WorkspaceState::followTabs);
     connect(threads_.get(), &ProjectThreads::projectChanged, this, &WorkspaceState::updateRight);
     connect(personnel_->agents(), &AgentRoster::agentsChanged, personnel_.get(), [this] { findAside(); });
     connect(personnel_->people(), &PeopleRoster::peopleChanged, personnel_.get(), [this] { findAside(); });
     connect(personnel_->teams(), &TeamRoster::teamsChanged, personnel_.get(), [this] { findAside(); });
     connect(threads_->projects(), &ProjectRoster::projectsChanged, threads_.get(), [this] { findAside(); });
+    for (Roster *roster : rosters())
+        connect(roster, &Roster::isReadChanged, personnel_.get(), [this] {
+            if (isRead())
+                emit wasRead();
+        });
+    forms_.enter(personnel_.get(), threads_->projects());
     emit entered();
     refresh();
     followTabs();
     personnel_->agents()->ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) { });
 }
 
+QList<Roster *> WorkspaceState::rosters() const
+{
+    return {personnel_->agents(), personnel_->teams(), personnel_->people(), threads_->projects()};
+}
+
+bool WorkspaceState::isRead() const
+{
+    return std::ranges::all_of(rosters(), &Roster::isRead);
+}
+
 void WorkspaceState::followTabs()
 {
     disconnect(tabs_);
     if (ChatTabs *tabs = personnel_->tabs())
-        tabs_ = connect(tabs, &ChatTabs::shownChanged, this, &WorkspaceState::updateRight);
+        tabs_ = connect(tabs, &ChatTabs::shownChanged, this, &WorkspaceState::lookAtChat);
+    lookAtChat();
+}
+
+// A chat that comes on screen needs the room of the dock.
+void WorkspaceState::lookAtChat()
+{
+    const QString before = std::exchange(front_, personnel_->tabs() ? personnel_->tabs()->front() : QString());
+    if (!front_.isEmpty() && front_ != before)
+        set_isDockHidden(true);
     updateRight();
 }
 
@@ -120,25 +145,17 @@ void WorkspaceState::toggleExpanded()
     set_isDockHidden(isAway || !isHome());
 }
 
-void WorkspaceState::edit(const PersonnelChoice &who)
-{
-    set_edited(who.handle);
-    set_sheet(who.kind == PersonnelChoice::Kind::Agent ? Sheet::EditAgent
-            : who.kind == PersonnelChoice::Kind::Team  ? Sheet::EditTeam
-                                                       : Sheet::EditHuman);
-}
-
-void WorkspaceState::editProject(const QString &handle)
-{
-    set_edited(handle);
-    set_sheet(Sheet::EditProject);
-}
-
 void WorkspaceState::makeRoom()
 {
-    if (sheet() < Sheet::EditAgent)
-        set_sheet(Sheet::None);
+    forms_.leaveNew();
     set_panel(ToolbarPanel::None);
+}
+
+void WorkspaceState::openPanel(ToolbarPanel::Value panel, const QString &page)
+{
+    if (!page.isEmpty())
+        emit pageWanted(panel, page);
+    set_panel(panel);
 }
 
 void WorkspaceState::openMade(const QString &id)
@@ -159,6 +176,8 @@ void WorkspaceState::enter()
     using namespace WorkspaceEntrance;
     if (entrance() == All)
         return;
+    if (isReduced())
+        return set_entrance(All);
     static constexpr int pace[] = {0, 700, 600, 700}; // how long each stage takes, in milliseconds
     set_entrance(Stage(entrance() + 1));
     stages_.start(pace[entrance()]);
@@ -176,7 +195,8 @@ RightSidebar WorkspaceState::wantedRight() const
             return {.kind = Kind::Person, .whose = handle};
         const bool isTeam = kind == PersonnelChoice::Kind::Team;
         const ChatTabs *tabs = personnel_->tabs();
-        if (tabs && !tabs->front().isEmpty())
+        const bool canTalk = !isTeam || (personnel_->team() && !personnel_->team()->lead.isEmpty());
+        if (canTalk && tabs && !tabs->front().isEmpty())
             return {.kind = isTeam ? Kind::TeamChat : Kind::Chat, .whose = handle, .chat = tabs->front()};
         return {.kind = isTeam ? Kind::Team : Kind::Agent, .whose = handle};
     }

@@ -14,6 +14,7 @@
 #include "Window/Sidebar/RightSidebarShowing.h"
 #include "Window/SidebarArea.h"
 #include "Window/ToolbarPanel.h"
+#include "Window/WindowForms.h"
 #include "Window/WorkspacePlaces.h"
 
 // Where the user is in the main window, and the models of the workspace that it shows. When another workspace is entered, these are
@@ -22,12 +23,6 @@ class WorkspaceState : public QObject {
     Q_OBJECT
     QML_ELEMENT
 
-public:
-    // The forms that lie over the window, one at a time.
-    enum class Sheet { None, Agent, Human, Team, Project, Members, Workspace, EditAgent, EditHuman, EditTeam, EditProject };
-    Q_ENUM(Sheet)
-
-private:
     Q_PROPERTY(WorkspaceSwitch *workspaces READ workspaces CONSTANT)
     Q_PROPERTY(Personnel *personnel READ personnel NOTIFY entered)
     Q_PROPERTY(ProjectThreads *threads READ threads NOTIFY entered)
@@ -41,10 +36,8 @@ private:
     Q_PROPERTY(bool isHome READ isHome NOTIFY isHomeChanged) // the home page is up
     Q_PROPERTY(bool canGoBack READ canGoBack NOTIFY wayBackChanged) // from home to where the user was
     SETTABLE(ToolbarPanel::Value, panel) // the open one
-    SETTABLE(Sheet, sheet)
-    OBSERVED(QString, edited) // the handle of the record that an edit sheet is for
+    Q_PROPERTY(WindowForms *forms READ forms CONSTANT)
     SETTABLE(QString, openingMade) // the ID of a made thing that its page is to open
-    SETTABLE(bool, wantsRoutines) // the activity panel is to show them
     SETTABLE(bool, isLeftHidden)
     SETTABLE(bool, isDockHidden)
     OBSERVED(WorkspaceEntrance::Stage, entrance)
@@ -68,6 +61,7 @@ public:
     Sites *sites() const { return sites_.get(); }
     ActiveChats *activeChats() const { return activeChats_.get(); }
     InboxWaiting *inbox() const { return inbox_.get(); }
+    WindowForms *forms() { return &forms_; }
     RightSidebarSwitch *sidebar() { return &sidebar_; }
     RightSidebarShowing *right() { return &right_; }
     MadeInChat *madeInChat() { return &madeInChat_; }
@@ -80,10 +74,11 @@ public:
     Q_INVOKABLE void goHome();
     // Hides both sidebars, or brings both back.
     Q_INVOKABLE void toggleExpanded();
-    Q_INVOKABLE void edit(const PersonnelChoice &who);
-    Q_INVOKABLE void editProject(const QString &handle);
-    // Closes the sheets with which something is added, and the panel: for what another window asks for.
+    // Closes the form with which something is added, and the panel: for what another window asks for.
     void makeRoom();
+    // Opens a panel on one of its pages; without one, on the page that it was left on.
+    void openPanel(ToolbarPanel::Value panel, const QString &page = {});
+    Q_SIGNAL void pageWanted(ToolbarPanel::Value panel, const QString &page);
     // The page of a made thing.
     void openMade(const QString &id);
 
@@ -91,8 +86,11 @@ public:
     Q_INVOKABLE QString filesFolder() const;
     // Reads the workspace anew. Views call it when their window becomes active.
     Q_INVOKABLE void refresh();
-    // Lets the parts of the window come in, one stage after the other.
+    // Lets the parts of the window come in, one stage after the other, or all at once where the user wants few movements.
     Q_INVOKABLE void enter();
+
+    bool isRead() const; // it is known who and what there is in the workspace
+    Q_SIGNAL void wasRead();
 
     Q_SIGNAL void entered();
     Q_SIGNAL void isHomeChanged();
@@ -101,7 +99,9 @@ public:
 
 private:
     void makeModels();
+    QList<Roster *> rosters() const;
     void followTabs();
+    void lookAtChat();
     void updateRight();
     RightSidebar wantedRight() const;
     void findAside();
@@ -114,11 +114,13 @@ private:
     std::shared_ptr<Sites> sites_;
     std::shared_ptr<ActiveChats> activeChats_;
     std::shared_ptr<InboxWaiting> inbox_;
+    WindowForms forms_;
     RightSidebarSwitch sidebar_;
     RightSidebarShowing right_;
     MadeInChat madeInChat_;
     std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
     bool wasHome_ = true;
     QMetaObject::Connection tabs_; // to the chats of whoever is chosen
+    QString front_; // the one of these that is in front
     QTimer stages_;
 };

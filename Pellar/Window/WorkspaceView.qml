@@ -44,7 +44,7 @@ Item {
             distance: 290
             response: 700
             isIn: here.entrance >= WorkspaceEntrance.Sides
-            WorkspaceBar { anchors.fill: parent; workspaces: here.workspaces; onWantsNew: here.sheet = WorkspaceState.Workspace }
+            WorkspaceBar { anchors.fill: parent; workspaces: here.workspaces; onWantsNew: here.forms.open(FormKind.Workspace) }
         }
         Entering {
             anchors { left: bar.right; right: clock.left; margins: 10 }
@@ -125,8 +125,8 @@ Item {
                     isShown: middle.isHome
                     HomeView {
                         anchors.fill: parent
-                        onWantsAgent: here.sheet = WorkspaceState.Agent
-                        onWantsProject: here.sheet = WorkspaceState.Project
+                        onWantsAgent: here.forms.open(FormKind.Agent)
+                        onWantsProject: here.forms.open(FormKind.Project)
                         onWantsChat: (text, files) => navigation.startWork(text, files, here.workspaces.current)
                         onGrew: isTall => { if (!here.isExpanded) here.isDockHidden = isTall }
                     }
@@ -182,10 +182,10 @@ Item {
                             personnel: here.personnel
                             sidebar: here.sidebar
                             onAsked: summon => navigation.answer(summon)
-                            onWantsAgent: here.sheet = WorkspaceState.Agent
-                            onWantsHuman: here.sheet = WorkspaceState.Human
-                            onWantsTeam: here.sheet = WorkspaceState.Team
-                            onEdited: who => here.edit(who)
+                            onWantsAgent: here.forms.open(FormKind.Agent)
+                            onWantsHuman: here.forms.open(FormKind.Human)
+                            onWantsTeam: here.forms.open(FormKind.Team)
+                            onEdited: who => here.forms.edit(who)
                         }
                     }
                 }
@@ -198,11 +198,12 @@ Item {
                             focus: true
                             personnel: here.personnel
                             threads: here.threads
+                            bundles: here.toolbox.knowledge.bundles
                             sidebar: here.sidebar
                             onAsked: summon => navigation.answer(summon)
-                            onWantsProject: here.sheet = WorkspaceState.Project
-                            onWantsMembers: here.sheet = WorkspaceState.Members
-                            onEdited: project => here.editProject(project)
+                            onWantsProject: here.forms.open(FormKind.Project)
+                            onWantsMembers: here.forms.open(FormKind.Members, here.threads.chosen)
+                            onEdited: project => here.forms.open(FormKind.Project, project)
                         }
                     }
                 }
@@ -244,115 +245,8 @@ Item {
         ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
     }
 
-    FormSheet {
-        id: newAgent
-        window: here
-        kind: WorkspaceState.Agent
-        panel: Component {
-            AgentForm {
-                personnel: here.personnel
-                onCancel: newAgent.end()
-                onDone: agent => {
-                    newAgent.end()
-                    navigation.answer(Summons.agent(agent.handle))
-                }
-            }
-        }
-    }
-    FormSheet {
-        id: newHuman
-        window: here
-        kind: WorkspaceState.Human
-        panel: Component {
-            PersonForm {
-                personnel: here.personnel
-                onCancel: newHuman.end()
-                onDone: person => {
-                    newHuman.end()
-                    navigation.answer(Summons.person(person.handle))
-                }
-            }
-        }
-    }
-    FormSheet {
-        id: newTeam
-        window: here
-        kind: WorkspaceState.Team
-        panel: Component {
-            TeamForm {
-                personnel: here.personnel
-                onCancel: newTeam.end()
-                onDone: team => {
-                    newTeam.end()
-                    navigation.answer(Summons.team(team.handle))
-                }
-            }
-        }
-    }
-    FormSheet {
-        id: newProject
-        window: here
-        kind: WorkspaceState.Project
-        panel: Component {
-            ProjectForm {
-                personnel: here.personnel
-                roster: here.threads.projects
-                onCancel: newProject.end()
-                onDone: project => {
-                    newProject.end()
-                    navigation.answer(Summons.project(project.handle))
-                }
-            }
-        }
-    }
-    FormSheet {
-        id: members
-        window: here
-        kind: WorkspaceState.Members
-        panel: Component {
-            ProjectMemberForm {
-                personnel: here.personnel
-                roster: here.threads.projects
-                project: here.threads.project
-                onCancel: members.end()
-                onDone: members.end()
-            }
-        }
-    }
-    FormSheet {
-        id: edited
-        window: here
-        readonly property var forms: ({ [WorkspaceState.EditAgent]: agentEdit, [WorkspaceState.EditHuman]: humanEdit, [WorkspaceState.EditTeam]: teamEdit,
-            [WorkspaceState.EditProject]: projectEdit })
-        property string record
-        kind: forms[here.sheet] ? here.sheet : -1
-        onIsPresentedChanged: {
-            if (isPresented)
-                panel = forms[here.sheet]
-        }
-        Connections {
-            target: here
-            function onEditedChanged() { edited.drop() } // another record begins anew
-        }
-    }
-    Component { id: agentEdit; AgentForm { personnel: here.personnel; editing: here.personnel.agent; onCancel: edited.end(); onDone: edited.end() } }
-    Component { id: humanEdit; PersonForm { personnel: here.personnel; editing: here.personnel.person; onCancel: edited.end(); onDone: edited.end() } }
-    Component {
-        id: projectEdit
-        ProjectForm {
-            personnel: here.personnel
-            roster: here.threads.projects
-            editing: here.threads.project
-            onCancel: edited.end()
-            onDone: edited.end()
-        }
-    }
-    Component { id: teamEdit; TeamForm { personnel: here.personnel; editing: here.personnel.team; onCancel: edited.end(); onDone: edited.end() } }
-    WindowSheet {
-        isPresented: here.sheet === WorkspaceState.Workspace
-        onDismissed: here.sheet = WorkspaceState.None
-        panel: Component {
-            NewWorkspaceForm { workspaces: here.workspaces; onCancel: here.sheet = WorkspaceState.None; onDone: here.sheet = WorkspaceState.None }
-        }
+    Repeater {
+        model: here.forms.all
+        delegate: FormSheet { window: here; onAsked: summon => navigation.answer(summon) }
     }
 }

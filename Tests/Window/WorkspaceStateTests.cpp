@@ -1,4 +1,6 @@
+#include "Asked.h"
 #include "Platform/DataFolder.h"
+#include "Providers/Local.h"
 #include "Window/Navigation.h"
 
 #include <QTest>
@@ -19,7 +21,7 @@ TEST_F(MainWindow, StaysInItsPlaceWhenAnotherWorkspaceIsEntered)
     const Workspace studio = Workspaces::create("Studio", "studio", "", "", DataFolder::path()), first = state.workspaces()->current();
     state.set_area(SidebarArea::Personnel);
     state.personnel()->set_page(Personnel::Teams);
-    state.set_sheet(WorkspaceState::Sheet::Agent);
+    state.forms()->open(FormKind::Agent);
     const QPointer<Personnel> before = state.personnel();
 
     state.workspaces()->makeCurrent(studio);
@@ -27,7 +29,7 @@ TEST_F(MainWindow, StaysInItsPlaceWhenAnotherWorkspaceIsEntered)
     EXPECT_EQ(state.personnel()->workspace().handle, "studio");
     EXPECT_EQ(state.personnel()->page(), Personnel::Teams);
     EXPECT_EQ(state.area(), SidebarArea::Personnel);
-    EXPECT_EQ(state.sheet(), WorkspaceState::Sheet::None);
+    EXPECT_EQ(state.forms()->shown(), 0);
 
     // Another name is no other workspace: whoever works there goes on.
     const QPointer<Personnel> same = state.personnel();
@@ -53,11 +55,11 @@ TEST_F(MainWindow, GoesHomeAndBack)
 
 TEST_F(MainWindow, MakesRoomForWhatAnotherWindowAsksFor)
 {
-    state.set_sheet(WorkspaceState::Sheet::Agent);
+    state.forms()->open(FormKind::Agent);
     Summons::shared().ask(Summons::inbox());
-    navigation.answerSummons();
-    EXPECT_EQ(state.sheet(), WorkspaceState::Sheet::None);
-    EXPECT_EQ(state.panel(), ToolbarPanel::Inbox);
+    navigation.answerSummons(); // it waits until the workspace is read
+    EXPECT_TRUE(QTest::qWaitFor([&] { return state.panel() == ToolbarPanel::Inbox; }));
+    EXPECT_EQ(state.forms()->shown(), 0);
 
     Summons::shared().ask(Summons::made("/nowhere"));
     navigation.answerSummons();
@@ -70,4 +72,46 @@ TEST_F(MainWindow, MakesRoomForWhatAnotherWindowAsksFor)
     navigation.answerSummons();
     QTest::qWait(50);
     EXPECT_EQ(state.area(), SidebarArea::Home);
+}
+
+TEST_F(MainWindow, KeepsAFormThatWasLeftForItsWorkspaceAndItsRecord)
+{
+    const auto agent = [](const char *handle) {
+        return Agents::create({.name = handle, .handle = handle, .brain = Local::placeholder()}, Agents::folder());
+    };
+    const Workspace studio = Workspaces::create("Forms", "forms", "", "", DataFolder::path()), first = state.workspaces()->current();
+    const Agent ada = Workspaces::within(studio, [&] { return agent("bob"), agent("ada"); });
+    const auto enter = [&](const Workspace &workspace) {
+        state.workspaces()->makeCurrent(workspace);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return state.isRead(); }));
+    };
+    WindowForms *forms = state.forms();
+    const auto open = [&](FormKind::Value kind, const QString &handle = {}) {
+        forms->leave();
+        forms->open(kind, handle);
+        return forms->shown();
+    };
+    enter(studio);
+    const int fresh = open(FormKind::Agent), adas = open(FormKind::Agent, "ada"), bobs = open(FormKind::Agent, "bob");
+    EXPECT_EQ(open(FormKind::Agent, "ada"), adas);
+    enter(first);
+    EXPECT_EQ(forms->shown(), 0);
+    EXPECT_NE(open(FormKind::Agent), fresh);
+    enter(studio);
+    EXPECT_EQ(open(FormKind::Agent), fresh);
+
+    // It follows its record, and goes with it.
+    const Asked change([&](Outcome *outcome) { state.personnel()->agents()->change(ada, "Ada L.", "", "", "", Local::placeholder(), outcome); });
+    const auto row = std::ranges::find(forms->all()->rows(), adas, &WindowForm::number);
+    ASSERT_NE(row, forms->all()->rows().end());
+    EXPECT_EQ(row->record.value<Agent>().name, "Ada L.");
+    const Asked removal([&](Outcome *outcome) { state.personnel()->agents()->remove(ada, outcome); });
+    Workspaces::within(studio, [&] { agent("ada"); });
+    state.refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state.personnel()->agents()->agent("ada").has_value(); }));
+    EXPECT_NE(open(FormKind::Agent, "ada"), adas);
+
+    forms->end(bobs); // cancelled or saved
+    EXPECT_NE(open(FormKind::Agent, "bob"), bobs);
+    state.workspaces()->makeCurrent(first);
 }

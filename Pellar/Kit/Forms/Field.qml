@@ -8,6 +8,8 @@ T.TextField {
 
     property bool isPlain // no box around it: it stands in one
     property string name // what a screen reader says; without one, the placeholder
+    property string given // what it begins with; it follows that until the user types something else
+    property string followed
 
     implicitWidth: 200
     implicitHeight: isPlain ? Math.ceil(contentHeight) : 28
@@ -22,6 +24,12 @@ T.TextField {
     selectByMouse: true
     opacity: enabled ? 1 : 0.5
     Accessible.name: name || placeholderText
+    onGivenChanged: {
+        if (text !== followed)
+            return
+        text = given
+        followed = text
+    }
 
     Words {
         anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }

@@ -10,6 +10,8 @@ FocusScope {
     property alias readOnly: area.readOnly
     property string placeholderText
     property string name // what a screen reader says; without one, the placeholder
+    property string given // what it begins with; it follows that until the user types something else
+    property string followed
     readonly property real textHeight: area.contentHeight + area.topPadding + area.bottomPadding
 
     signal edited()
@@ -17,6 +19,12 @@ FocusScope {
     implicitWidth: 200
     implicitHeight: 84
     opacity: enabled ? 1 : 0.5
+    onGivenChanged: {
+        if (text !== followed)
+            return
+        text = given
+        followed = text
+    }
 
     FieldBox { anchors.fill: parent; isFocused: area.activeFocus }
     Flickable {

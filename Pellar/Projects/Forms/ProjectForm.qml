@@ -36,7 +36,7 @@ FormPanel {
         FormField {
             width: (parent.width - 12) / 2
             title: "Name"
-            Field { id: named; width: parent.width; placeholderText: "Ex. Website Redesign, Spring Launch, etc"; text: form.editing ? form.editing.name : "" }
+            Field { id: named; width: parent.width; placeholderText: "Ex. Website Redesign, Spring Launch, etc"; given: form.editing ? form.editing.name : "" }
         }
         HandleField {
             id: handle
@@ -51,6 +51,6 @@ FormPanel {
     }
     FormField {
         title: "Project Goal"
-        Field { id: about; width: parent.width; placeholderText: "One sentence on what the project is for."; text: form.editing ? form.editing.description : "" }
+        Field { id: about; width: parent.width; placeholderText: "One sentence on what the project is for."; given: form.editing ? form.editing.description : "" }
     }
 }

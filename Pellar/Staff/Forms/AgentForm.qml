@@ -32,6 +32,7 @@ FormPanel {
             agents.add(named.text, handle.typed, role.text, about.text, instructions.text, brain, saving)
     }
     Component.onCompleted: named.forceActiveFocus()
+    onVisibleChanged: if (visible) choices.refresh() // it may have been left for a while
 
     ModelChoices { id: choices }
     Outcome { id: saving; onCame: agent => form.done(agent) }
@@ -42,7 +43,7 @@ FormPanel {
         FormField {
             width: (parent.width - 12) / 2
             title: "Name"
-            Field { id: named; width: parent.width; placeholderText: "Ada"; text: form.editing ? form.editing.name : "" }
+            Field { id: named; width: parent.width; placeholderText: "Ada"; given: form.editing ? form.editing.name : "" }
         }
         HandleField {
             id: handle
@@ -56,7 +57,7 @@ FormPanel {
     FormField {
         title: "Role"
         note: "Who it is, in a few words, like a job title."
-        Field { id: role; width: parent.width; placeholderText: "Researcher"; text: form.editing ? form.editing.role : "" }
+        Field { id: role; width: parent.width; placeholderText: "Researcher"; given: form.editing ? form.editing.role : "" }
     }
     FormField {
         title: "When to Ask It"
@@ -65,7 +66,7 @@ FormPanel {
             id: about
             width: parent.width
             placeholderText: "Use for questions that need careful research and sources."
-            text: form.editing ? form.editing.description : ""
+            given: form.editing ? form.editing.description : ""
         }
     }
     FormField {
@@ -85,6 +86,6 @@ FormPanel {
     FormField {
         title: "Instructions"
         note: "How it works and answers. They can be left for later."
-        TextBox { id: instructions; width: parent.width; implicitHeight: 96; text: form.editing ? form.editing.instructions : "" }
+        TextBox { id: instructions; width: parent.width; implicitHeight: 96; given: form.editing ? form.editing.instructions : "" }
     }
 }

@@ -10,6 +10,7 @@ FormPanel {
 
     required property Personnel personnel
     property var editing // the human who is changed; undefined for a new one
+    property bool isAskable: editing ? editing.isAskable : true // follows the record until the user changes it
 
     signal done(var person)
 
@@ -36,7 +37,7 @@ FormPanel {
         FormField {
             width: (parent.width - 12) / 2
             title: "Name"
-            Field { id: named; width: parent.width; placeholderText: "Rae Fox"; text: form.editing ? form.editing.name : "" }
+            Field { id: named; width: parent.width; placeholderText: "Rae Fox"; given: form.editing ? form.editing.name : "" }
         }
         HandleField {
             id: handle
@@ -51,7 +52,7 @@ FormPanel {
     FormField {
         title: "Role"
         note: "Who they are, in a few words, like a job title."
-        Field { id: role; width: parent.width; placeholderText: "Accountant"; text: form.editing ? form.editing.role : "" }
+        Field { id: role; width: parent.width; placeholderText: "Accountant"; given: form.editing ? form.editing.role : "" }
     }
     FormField {
         title: "When to Ask Them"
@@ -61,13 +62,13 @@ FormPanel {
             width: parent.width
             enabled: askable.checked
             placeholderText: "Ask about budgets, invoices and anything to do with tax."
-            text: form.editing ? form.editing.description : ""
+            given: form.editing ? form.editing.description : ""
         }
     }
     Column {
         width: parent.width
         spacing: 5
-        Toggle { id: askable; text: "Can be asked things"; checked: form.editing ? form.editing.isAskable : true }
+        Toggle { id: askable; text: "Can be asked things"; checked: form.isAskable; onToggled: form.isAskable = checked }
         Words {
             width: parent.width
             text: askable.checked ? "Agents may put questions and requests to them."

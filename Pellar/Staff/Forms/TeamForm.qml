@@ -34,7 +34,7 @@ FormPanel {
         FormField {
             width: (parent.width - 12) / 2
             title: "Name"
-            Field { id: named; width: parent.width; placeholderText: "Ex. Marketing, Accounting, etc"; text: form.editing ? form.editing.name : "" }
+            Field { id: named; width: parent.width; placeholderText: "Ex. Marketing, Accounting, etc"; given: form.editing ? form.editing.name : "" }
         }
         HandleField {
             id: handle
@@ -47,6 +47,6 @@ FormPanel {
     }
     FormField {
         title: "Team Purpose"
-        Field { id: about; width: parent.width; placeholderText: "One sentence description of team purpose."; text: form.editing ? form.editing.description : "" }
+        Field { id: about; width: parent.width; placeholderText: "One sentence description of team purpose."; given: form.editing ? form.editing.description : "" }
     }
 }

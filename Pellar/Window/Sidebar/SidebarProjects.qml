@@ -13,7 +13,7 @@ SidebarRecords {
     list: ProjectList { id: projects; roster: records.window.threads.projects }
     prompt: "Find a project"
     adds: "Add Project"
-    onAdd: window.sheet = WorkspaceState.Project
+    onAdd: window.forms.open(FormKind.Project)
     delegate: SidebarProjectRow {
         required property var row
         project: row

@@ -43,7 +43,7 @@ Item {
             onChoseKind: filter => staff.personnel.agentFilter = filter
             prompt: "Find an agent"
             adds: "Add Agent"
-            onAdd: staff.window.sheet = WorkspaceState.Agent
+            onAdd: staff.window.forms.open(FormKind.Agent)
             delegate: SidebarAgentRow {
                 required property var row
                 agent: row
@@ -57,7 +57,7 @@ Item {
             list: people
             prompt: "Find a human"
             adds: "Add Human"
-            onAdd: staff.window.sheet = WorkspaceState.Human
+            onAdd: staff.window.forms.open(FormKind.Human)
             delegate: SidebarPersonRow {
                 required property var row
                 person: row
@@ -71,7 +71,7 @@ Item {
             list: teams
             prompt: "Find a team"
             adds: "Create Team"
-            onAdd: staff.window.sheet = WorkspaceState.Team
+            onAdd: staff.window.forms.open(FormKind.Team)
             delegate: SidebarTeamRow {
                 required property var row
                 team: row

@@ -98,12 +98,7 @@ Item {
     PreferenceFlag { id: remote; key: "showsRemoteServers"; onChanged: if (!isOn) host.turn(ToolbarPanel.Servers, "Local Servers") }
     Connections {
         target: host.window
-        function onWantsRoutinesChanged() {
-            if (!host.window.wantsRoutines)
-                return
-            host.turn(ToolbarPanel.Activity, "Routines")
-            host.window.wantsRoutines = false
-        }
+        function onPageWanted(panel, page) { if (host.tabs(panel).includes(page)) host.turn(panel, page) }
     }
     Shortcut {
         sequence: "Ctrl+Shift+T"

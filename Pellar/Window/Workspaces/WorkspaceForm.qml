@@ -42,16 +42,21 @@ Column {
         onChose: symbol => form.chosen = symbol
     }
     Trouble { width: form.width - 32; text: saving.trouble; color: Theme.red }
-    Row {
-        x: form.width - 16 - width
-        spacing: 8
-        PushButton { text: "Cancel"; onClicked: form.closed() }
-        PushButton {
-            text: "Save"
-            isProminent: true
-            enabled: form.canSave
-            onClicked: form.save()
-            KeyAnswer { key: Qt.Key_Return; onPressed: form.save() }
+    Item {
+        width: form.width - 32
+        height: buttons.height
+        Row {
+            id: buttons
+            anchors.right: parent.right
+            spacing: 8
+            PushButton { text: "Cancel"; onClicked: form.closed() }
+            PushButton {
+                text: "Save"
+                isProminent: true
+                enabled: form.canSave
+                onClicked: form.save()
+                KeyAnswer { key: Qt.Key_Return; onPressed: form.save() }
+            }
         }
     }
 }
