@@ -4,6 +4,7 @@
 #include "Platform/Json.h"
 
 #include <QProcess>
+#include <QStandardPaths>
 #include <benchmark/benchmark.h>
 #include <random>
 
@@ -85,7 +86,16 @@ static void searchTextWithGrep(benchmark::State &state)
     runProgram(state, "grep", {"-rniF", "needle in the hay", sourceTree()}, 10);
 }
 
+// At most one and a half times as long is wanted.
+static void searchTextWithRipgrep(benchmark::State &state)
+{
+    if (QStandardPaths::findExecutable("rg").isEmpty())
+        return state.SkipWithError("rg isn't installed");
+    runProgram(state, "rg", {"-uuniF", "needle in the hay", sourceTree()}, 10);
+}
+
 BENCHMARK(findFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(findFilesWithFind)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchText)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchTextWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(searchTextWithRipgrep)->Unit(benchmark::kMillisecond)->UseRealTime();

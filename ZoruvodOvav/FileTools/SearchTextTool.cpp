@@ -37,28 +37,32 @@ QString SearchTextTool::summary(const QString &input) const
         {JsonObject::text(fields, "query").value_or(""), files ? *files : JsonObject::text(fields, "path").value_or("")});
 }
 
-// The folder's files that the rules deny or ask about: reading one is a call of its own. Paths inside the folder.
-static QSet<QString> keptBack(const QString &folder, const QString &pattern, const Permissions &permissions)
+// Takes out the files that the rules deny or ask about: reading one is a call of its own. Gives their paths inside the folder.
+static QStringList takeKeptBack(QStringList &files, const QString &folder, const Permissions &permissions)
 {
     const QString prefix = folder == "/" ? folder : folder + '/';
     QStringList paths;
-    for (const QString &name : FileSearch::files(folder, pattern, 50'000).found)
+    for (const QString &name : files)
         paths.append(prefix + name);
-    QSet<QString> kept;
-    for (const QString &path : permissions.keptBack(paths, "Read"))
-        kept.insert(path.mid(prefix.size()));
-    return kept;
+    const QSet<QString> kept = permissions.keptBack(paths, "Read");
+    QStringList names;
+    if (!kept.isEmpty())
+        files.removeIf([&](const QString &name) {
+            const bool isKept = kept.contains(prefix + name);
+            if (isKept)
+                names.append(name);
+            return isKept;
+        });
+    return names;
 }
 
-static QString noteOn(const QSet<QString> &keptBack)
+static QString noteOn(const QStringList &keptBack)
 {
     if (keptBack.isEmpty())
         return {};
-    QStringList names = keptBack.values();
-    names.sort();
-    const qsizetype more = names.size() - 8;
-    return "\n\n(Not opened, as reading " + QString(names.size() == 1 ? "it" : "them") +
-        " is asked about each time: " + names.mid(0, 8).join(", ") + (more > 0 ? QString(" and %1 more").arg(more) : "") +
+    const qsizetype more = keptBack.size() - 8;
+    return "\n\n(Not opened, as reading " + QString(keptBack.size() == 1 ? "it" : "them") +
+        " is asked about each time: " + keptBack.mid(0, 8).join(", ") + (more > 0 ? QString(" and %1 more").arg(more) : "") +
         ". Use read_file for one.)";
 }
 
@@ -69,16 +73,18 @@ ToolOutput SearchTextTool::run(const QString &input, const ToolContext &context)
     if (Text::trimmedOfSpaces(query).isEmpty())
         return ToolOutput::refused("Say what to look for, in query.", "Nothing to find");
     QString folder = place.path, pattern = Text::trimmedOfSpaces(JsonObject::text(place.fields, "files").value_or(""));
-    QSet<QString> kept;
+    QStringList names, kept;
     if (place.isFile) { // the rules and the user have allowed this very one
         folder = QFileInfo(place.path).path();
         pattern = QFileInfo(place.path).fileName();
+        names = {pattern};
     } else {
-        kept = keptBack(folder, pattern, *context.permissions);
+        names = FileSearch::files(folder, pattern, 50'000).found;
+        kept = takeKeptBack(names, folder, *context.permissions);
     }
 
     const bool isExpression = JsonObject::boolean(place.fields, "regex").value_or(false);
-    const FileSearch::Lines lines = FileSearch::lines(query, isExpression, place.path, pattern, kept, 100);
+    const FileSearch::Lines lines = FileSearch::lines(query, isExpression, folder, names, 100);
     const QString where = FileSearchTools::shown(folder) + (pattern.isEmpty() ? "" : " (" + pattern + ')');
     if (lines.found.isEmpty())
         return {.text = "“" + query + "” isn't in any of the " + Text::counted(lines.read, "text file") + " read in " + where + '.' +

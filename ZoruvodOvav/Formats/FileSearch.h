@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QSet>
 #include <QStringList>
 
 // Files of a folder and of all that lies below it, by their names or by what they hold. Folders of what was built or fetched
@@ -29,9 +28,8 @@ struct Lines {
 // matches every file. Never fails.
 Names files(const QString &folder, const QString &pattern, qsizetype limit);
 
-// The lines that hold a text, whatever its capitals, or that match a regular expression. Fails only when that can't be read.
-// In the place of the folder may stand one file, which alone is then searched.
-Lines lines(const QString &text, bool isExpression, const QString &folder, const QString &pattern, const QSet<QString> &leavingOut,
-    qsizetype limit);
+// The lines that hold a text, whatever its capitals, or that match a regular expression, in the order of the files, which are paths
+// inside the folder. Fails only when the expression can't be read.
+Lines lines(const QString &text, bool isExpression, const QString &folder, const QStringList &files, qsizetype limit);
 
 }
