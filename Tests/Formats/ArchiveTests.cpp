@@ -7,10 +7,12 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <archive.h>
 #include <archive_entry.h>
 #include <gtest/gtest.h>
+#include <locale.h>
 
 static void write(const QString &path, const QByteArray &contents)
 {
@@ -29,8 +31,14 @@ static QStringList below(const QString &folder)
     return names;
 }
 
+// Also where the user's language has no letters beyond ASCII.
 TEST(Archive, PacksWhatOtherProgramsUnpack)
 {
+    const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr), usual = uselocale(plain);
+    const auto back = qScopeGuard([&] {
+        uselocale(usual);
+        freelocale(plain);
+    });
     const QTemporaryDir root;
     const QString folder = root.filePath("Ann's notes"), zip = root.filePath("new/Ann's notes.zip");
     for (const char *name : {".hidden", "ü/日本.md", ".git/config", "a/.git/kept", "assets/cache/x", "assets/cached", "a/.DS_Store"})

@@ -64,6 +64,7 @@ TEST(ImageMarkup, ReadsThePhotosOfPhones)
         "AACYKAGvEyGzqRjmyGhT//+646eUYaBykUz89mLv9lM7JjJrN+NcZpSGmeuWlkXAcw3Uih6kjhvAD1AAAAYkoxq/b3fs729+Gv1190pt7t4Vc71C+xtc0UDC"
         "Y+sWPekAWzk8yEUpgAAk4M2Rl5ugAJqAAAADAAADAAAfcIcAAAMAAAMAAAMAAAMAAAMAAAMAAAMAAAMAAAMAKuA=");
     EXPECT_EQ(ImageMarkup::size(data), QSize(300, 200));
+    EXPECT_EQ(ImageMarkup::size(QByteArray(data).replace(8, 4, "mif1")), QSize(300, 200)); // of another phone
     EXPECT_EQ(ImageMarkup::compact(data, 0.9)->mediaType, "image/heic");
     const QImage preview = decoded(ImageMarkup::preview(data, 150), "jpeg");
     ASSERT_EQ(preview.size(), QSize(150, 100));

@@ -10,6 +10,7 @@
 #include <QSaveFile>
 #include <archive.h>
 #include <archive_entry.h>
+#include <locale.h>
 #include <sys/stat.h>
 #include <unicode/unistr.h>
 
@@ -20,6 +21,23 @@ namespace {
 using Reader = std::unique_ptr<archive, decltype([](archive *reader) { archive_read_free(reader); })>;
 using Writer = std::unique_ptr<archive, decltype([](archive *writer) { archive_write_free(writer); })>;
 using Entry = std::unique_ptr<archive_entry, decltype([](archive_entry *entry) { archive_entry_free(entry); })>;
+
+// The library reads and writes names in the letters of the thread's language, and in "C" has none beyond ASCII.
+class AllLetters {
+public:
+    AllLetters() : letters_(newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr)), before_(letters_ ? uselocale(letters_) : nullptr) { }
+    AllLetters(const AllLetters &) = delete;
+    ~AllLetters()
+    {
+        if (!letters_)
+            return;
+        uselocale(before_);
+        freelocale(letters_);
+    }
+
+private:
+    const locale_t letters_, before_;
+};
 
 // A small archive can hold endless data.
 class Limit {
@@ -115,6 +133,7 @@ static void pack(archive *writer, const QString &path, const QString &name, cons
 
 void Archive::zip(const QString &folder, const QString &destination, const QStringList &leavingOut)
 {
+    const AllLetters letters;
     Files::makeFolder(QFileInfo(destination).path());
     describe("Packing the zip file", [&] {
         Contents contents{.leavingOut = leavingOut, .destination = Files::resolved(destination)};
@@ -215,6 +234,7 @@ static void removeLinks(const QString &folder)
 
 void Archive::unpack(const QString &archive, const QString &folder)
 {
+    const AllLetters letters;
     Files::makeFolder(folder);
     const QString name = QFileInfo(archive).fileName();
     const auto isNamed = [&name](const char *ending) { return name.endsWith(QLatin1StringView(ending), Qt::CaseInsensitive); };

@@ -16,7 +16,9 @@ public:
     static bool isHeic(QIODevice *device)
     {
         const QByteArray start = device->peek(12);
-        return heif_check_filetype(reinterpret_cast<const uint8_t *>(start.constData()), int(start.size())) == heif_filetype_yes_supported;
+        const heif_filetype_result type = heif_check_filetype(reinterpret_cast<const uint8_t *>(start.constData()), int(start.size()));
+        // The brand "mif1" doesn't tell how the photo is packed: whether it can be read shows when it is.
+        return type == heif_filetype_yes_supported || (type == heif_filetype_maybe && start.endsWith("mif1"));
     }
 
     bool canRead() const override
