@@ -38,6 +38,19 @@ TEST(Git, KeepsAndUndoesSnapshots)
     EXPECT_TRUE(Programs::run({.program = "git", .arguments = {"fsck", "--strict"}, .folder = folder}).succeeded());
 }
 
+TEST(Git, GoesOnAfterItWasKilled)
+{
+    const QTemporaryDir root;
+    Files::write(root.filePath("a"), "one");
+    Git::commit("One", "Ann", root.path());
+    const QString branch = Git::run({"symbolic-ref", "HEAD"}, root.path()).trimmed();
+    Files::write(root.filePath("a"), "two");
+    for (const QString &lock : {QString("index"), QString("HEAD"), branch})
+        Files::write(root.filePath(".git/" + lock + ".lock"), "");
+    Git::commit("Two", "Ann", root.path());
+    EXPECT_EQ(Git::history(root.path(), 5).size(), 2);
+}
+
 TEST(Git, RunsNoProgramThatTheFolderNames)
 {
     const QTemporaryDir root;
