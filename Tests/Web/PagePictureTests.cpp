@@ -68,6 +68,19 @@ TEST(PagePicture, PicturesTheErrorPageThatAScriptWentTo)
     EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.5), Qt::red));
 }
 
+TEST(PagePicture, IsTakenAfterAScriptThatNeverEnds)
+{
+    const LocalServer server = pages({{"/", "<title>Here</title><body style='background:lime'>"}});
+    const PagePicture::Result result = awaited([&] {
+        PagePicture picture(400, server.url(), false);
+        picture.scriptTimeout = 1s;
+        return picture.take(server.url(), "for (;;);", {}, 30s);
+    });
+    EXPECT_TRUE(result.scriptProblem.value_or("").startsWith("The script didn't finish in 1 seconds."));
+    EXPECT_EQ(result.title, "Here");
+    EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.5), Qt::green));
+}
+
 TEST(OffscreenPage, GivesWhatAScriptReturnsOrThrows)
 {
     const LocalServer server = pages({});

@@ -10,6 +10,7 @@
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWebEngineView>
+#include <csignal>
 
 namespace {
 
@@ -101,6 +102,16 @@ public:
     {
         QWebEnginePage &page = world == World::Tools ? *tools_ : page_;
         page.runJavaScript(script, world == World::Own ? QWebEngineScript::ApplicationWorld : QWebEngineScript::MainWorld, done);
+    }
+
+    void end(const std::function<void(bool)> &done) override
+    {
+        const qint64 process = page_.renderProcessPid();
+        if (process <= 0)
+            return done(true);
+        QObject::connect(
+            &page_, &QWebEnginePage::renderProcessTerminated, &page_, [done] { done(true); }, Qt::SingleShotConnection);
+        ::kill(pid_t(process), SIGKILL);
     }
 
     void resize(QSize size) override { view_.resize(size); }

@@ -13,6 +13,8 @@ public:
     virtual void load(const QUrl &url, const std::function<void(QString trouble)> &done) = 0;
     virtual int status() const = 0;
     virtual void evaluate(const QString &script, World world, const std::function<void(QVariant)> &done) = 0;
+    // Ends the process in which the page lives; `done` is called when it has gone. What is loaded next gets a new one.
+    virtual void end(const std::function<void(bool)> &done) = 0;
     virtual void resize(QSize size) = 0;
     // The engine's developer tools, which alone can make one page dark.
     virtual void openTools() = 0;

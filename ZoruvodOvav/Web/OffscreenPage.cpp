@@ -138,6 +138,16 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
     return Answer{JsonObject::text(answer, "returned"), JsonObject::text(answer, "problem")};
 }
 
+bool OffscreenPage::isStuck() const
+{
+    return !evaluate("true", World::Own, BootClock::now() + 2s);
+}
+
+void OffscreenPage::end()
+{
+    ask<bool>([](EnginePage &page, auto answer) { page.end(answer); }, BootClock::now() + 15s);
+}
+
 void OffscreenPage::resize(QSize size)
 {
     size_ = size;

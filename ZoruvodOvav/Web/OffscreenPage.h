@@ -48,6 +48,10 @@ public:
     // Runs the text as the body of an asynchronous function in the page. Nothing when the time is up first.
     std::optional<Answer> run(const QString &script, std::chrono::milliseconds limit) const;
 
+    // Whether a script keeps the page so busy that it answers nothing. Only `end` frees it; then it has to be loaded again.
+    bool isStuck() const;
+    void end();
+
     QSize size() const { return size_; }
     void resize(QSize size);
 

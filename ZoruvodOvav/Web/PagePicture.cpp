@@ -69,12 +69,17 @@ PagePicture::Result PagePicture::take(
     load(url, timeout);
     OffscreenPage::Answer answer;
     if (!script.trimmed().isEmpty()) {
-        answer =
-            webView.run(script, scriptTimeout)
-                .value_or(OffscreenPage::Answer{.returned = {},
-                    .problem = QString("The script didn't finish in %1 seconds. If it sent the page to another address (a link, a form "
-                                       "posted the plain way), it ended with the page it was in: the picture shows where the page is now.")
-                                   .arg(scriptTimeout.count())});
+        if (const std::optional<OffscreenPage::Answer> given = webView.run(script, scriptTimeout)) {
+            answer = *given;
+        } else {
+            answer.problem = QString("The script didn't finish in %1 seconds. If it sent the page to another address (a link, a form "
+                                     "posted the plain way), it ended with the page it was in: the picture shows where the page is now.")
+                                 .arg(scriptTimeout.count());
+            if (webView.isStuck()) {
+                webView.end();
+                load(url, timeout);
+            }
+        }
         sleepFor(700ms);
     }
 
