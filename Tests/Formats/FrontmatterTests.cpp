@@ -20,7 +20,7 @@ TEST(Frontmatter, ReadsTheSettingsOfABlock)
         {"key: [[a]]", "a"},
         {"key: |\n  line one\n\n  line two\n\nnext: x", "line one\n\nline two"},
         {"key: >\n  line one\n\n  line two", "line one  line two"},
-        {"key:\n- a", ""},
+        {"key:\n- a\n- b: c\nnext: x", QStringList{"a", "b: c"}},
         {"key:\n  - One\n\n  - 'two'\n", QStringList{"One", "two"}},
         {"key:\n  -two", Frontmatter::Map{}},
         {"key:\n  - a\n  b: 'c: d'", Frontmatter::Map{{"b", "c: d"}}},
@@ -78,6 +78,8 @@ TEST(Frontmatter, ChangesOneSettingAndLeavesTheRest)
     const QString record = "---\n# mine\nname: A\nprojects:\n  - a\n\n  - b\nrole: x\n---\n\n\nBody ";
     EXPECT_EQ(after(record, [&] { Frontmatter::set("name", {"name: B"}, file); }), QString(record).replace("name: A", "name: B"));
     EXPECT_EQ(after(record, [&] { Frontmatter::set("projects", {}, file); }), QString(record).remove("projects:\n  - a\n"));
+    EXPECT_EQ(after("---\nprojects:\n- a\n- b: c\nrole: x\n---", [&] { Frontmatter::set("projects", {"projects: d"}, file); }),
+        "---\nprojects: d\nrole: x\n---");
     EXPECT_EQ(after(record,
                   [&] {
                       Frontmatter::set("new", {"new:", "  - 1"}, file);

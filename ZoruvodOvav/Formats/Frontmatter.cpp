@@ -39,9 +39,15 @@ static Parts partsOf(const QString &file)
     throw Failure(QFileInfo(file).fileName() + " has no frontmatter.");
 }
 
-static bool isIndented(const QString &line)
+static bool isItem(const QString &line)
 {
-    return line.startsWith(' ') || line.startsWith('\t');
+    return line == "-" || line.startsWith("- ");
+}
+
+// Whether the line belongs to the setting above it. YAML's lists need no indentation.
+static bool isBelow(const QString &line)
+{
+    return line.startsWith(' ') || line.startsWith('\t') || isItem(line);
 }
 
 static bool isBetween(const QString &value, char first, char last)
@@ -78,10 +84,9 @@ static std::pair<QString, QString> splitAtColon(const QString &line)
 
 static Frontmatter::Value blockValue(const QStringList &block)
 {
-    const auto isItem = [](const QString &line) { return line.isEmpty() || line == "-" || line.startsWith("- "); };
     if (block.isEmpty())
         return QString();
-    if (std::all_of(block.begin(), block.end(), isItem)) {
+    if (std::all_of(block.begin(), block.end(), [](const QString &line) { return line.isEmpty() || isItem(line); })) {
         QStringList items;
         for (const QString &line : block)
             if (!line.isEmpty())
@@ -116,10 +121,10 @@ std::optional<Frontmatter> Frontmatter::read(const QString &text)
     const QStringList header = parts->block.mid(1, parts->block.size() - 2);
     for (qsizetype at = 0; at < header.size();) {
         const QString &line = header[at++];
-        if (isIndented(line) || line.startsWith('#') || !line.contains(':'))
+        if (isBelow(line) || line.startsWith('#') || !line.contains(':'))
             continue;
         QStringList block;
-        for (; at < header.size() && (header[at].isEmpty() || isIndented(header[at])); ++at)
+        for (; at < header.size() && (header[at].isEmpty() || isBelow(header[at])); ++at)
             block.append(Text::trimmedOfSpaces(header[at]));
         while (!block.isEmpty() && block.last().isEmpty())
             block.removeLast();
@@ -202,7 +207,7 @@ static void put(const Frontmatter::Change &change, QStringList &block)
 {
     const auto closing = block.end() - 1;
     const auto first = std::find_if(block.begin() + 1, closing, [&](const QString &line) { return line.startsWith(change.key + ':'); });
-    const auto last = first == closing ? closing : std::find_if_not(first + 1, closing, isIndented);
+    const auto last = first == closing ? closing : std::find_if_not(first + 1, closing, isBelow);
     const qsizetype place = first - block.begin();
     block.erase(first, last);
     block = block.mid(0, place) + *change.lines + block.mid(place);
