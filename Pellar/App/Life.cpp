@@ -6,6 +6,7 @@
 #include "Assembly/AllTools.h"
 #include "Inbox/ChiefDesk.h"
 #include "Kit/Notices.h"
+#include "Made/PassingFiles.h"
 #include "Platform/Trouble.h"
 #include "Sessions/Services.h"
 #include "Settings/Quitting.h"
@@ -63,6 +64,7 @@ void Life::settle()
     QObject::connect(window_->rootObject(), SIGNAL(menuWanted()), menu_.get(), SLOT(openAtPointer()));
     item_ = std::make_unique<StatusItem>(*menu_);
     LauncherEntry::keep();
+    tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});
     KeyHealth::shared().checkAll();
     RoutineHost::shared().start(Notices::show);
     ChiefDesk::shared().start();

@@ -2,12 +2,10 @@
 
 #include "Kit/FileDrags.h"
 #include "Kit/Links.h"
-#include "Made/Previews/PageShots.h"
+#include "Made/PassingFiles.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Errands.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
-#include "Platform/ThisProgram.h"
 #include "Platform/Wording.h"
 
 #include <QClipboard>
@@ -47,33 +45,9 @@ static Errands &errands()
     return errands;
 }
 
-// The file under its own name. A copy that another program has changed since stays with that program, and there is a new one.
-static QString lent(const QString &content, const QString &name)
-{
-    const QFileInfo original(content);
-    if (name.isEmpty() || original.fileName() == name)
-        return content;
-    const QString folder =
-        ThisProgram::privateFolder() + "/Versions/" + PageShots::name(content, original.lastModified()).section('.', 0, 0);
-    for (int number = 1;; ++number) {
-        const QString place = folder + '/' + QString::number(number), file = place + '/' + name;
-        const QFileInfo there(file);
-        if (there.exists() && there.size() == original.size() && there.lastModified() == original.lastModified())
-            return file;
-        if (there.exists())
-            continue;
-        Files::makeFolder(place);
-        MadeFiles::save(content, file);
-        QFile copy(file);
-        if (copy.open(QIODevice::ReadWrite))
-            copy.setFileTime(original.lastModified(), QFileDevice::FileModificationTime);
-        return file;
-    }
-}
-
 void MadeFileActions::lend(const std::function<void(const QString &file)> &then)
 {
-    errands().start([content = content_, name = name_] { return lent(content, name); },
+    errands().start([content = content_, name = name_] { return PassingFiles::lent(content, name); },
         [hand = QPointer(this), then](std::future<QString> file) {
             try {
                 then(file.get());

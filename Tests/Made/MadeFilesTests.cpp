@@ -1,8 +1,11 @@
 #include "Failing.h"
 #include "FolderTest.h"
 #include "Made/MadeFile.h"
+#include "Made/PassingFiles.h"
+#include "Platform/ThisProgram.h"
 
 #include <QDir>
+#include <QTest>
 
 class MadeFilesTest : public FolderTest {
 protected:
@@ -55,6 +58,27 @@ TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
     const QList<MadeByStep> latest = MadeFiles::latest(entries, folder.path());
     ASSERT_EQ(latest.size(), 1);
     EXPECT_EQ(latest[0].id, 4);
+}
+
+TEST_F(MadeFilesTest, AreLentAsCopiesForAMonth)
+{
+    for (const char *name : {"1.md", "2.md"})
+        write(name, "text");
+    QTest::qSleep(20); // or the copies would seem to be as old
+    const QString same = PassingFiles::lent(at("1.md"), "Plan.md"), changed = PassingFiles::lent(at("2.md"), "Plan.md");
+    EXPECT_EQ(PassingFiles::lent(at("1.md"), "Plan.md"), same);
+    QTest::qSleep(20);
+    Files::write(changed, "more");
+    const QString picture = ThisProgram::cacheFolder() + "/Previews/a.png";
+    Files::makeFolder(QFileInfo(picture).path());
+    Files::write(picture, "picture");
+
+    const QDateTime now = QDateTime::currentDateTime();
+    PassingFiles::clear(now.addDays(20));
+    EXPECT_TRUE(QFileInfo::exists(same) && QFileInfo::exists(changed) && QFileInfo::exists(picture));
+    PassingFiles::clear(now.addDays(40));
+    EXPECT_FALSE(QFileInfo::exists(QFileInfo(same).path()) || QFileInfo::exists(picture));
+    EXPECT_EQ(Files::read(changed), "more");
 }
 
 TEST_F(MadeFilesTest, LeaveOutWhatSaysNothingToPeople)
