@@ -151,7 +151,7 @@ FocusScope {
                     canStop: true
                     draft: screen.chat.draft
                     dropped: dropped
-                    commands: () => screen.chat.slashItems()
+                    commands: screen.chat.commands
                     onSend: (text, files) => screen.chat.send(text, files)
                     onStop: screen.chat.stop()
                 }

@@ -17,6 +17,18 @@ struct Conversation::Message {
     QList<Attachment> attachments{};
     std::optional<QString> skill{};
     std::optional<QString> thread{}; // what a thread is broken out for, with this message
+
+    // The skill that it names, if there is one.
+    void takeSkill()
+    {
+        QStringList names;
+        for (const Skill &known : Skills::discover().skills)
+            names.append(known.name);
+        if (const std::optional<SlashMenu::Named> named = SlashMenu::skill(text, names)) {
+            skill = named->name;
+            text = named->rest;
+        }
+    }
 };
 
 Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
@@ -243,44 +255,37 @@ void Conversation::sendTaken()
     set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
     if (keyBlock() || defaultsBack())
         return;
-    if (files.isEmpty())
-        return hand({});
-    const auto read = [files = files] {
-        QList<Attachment> attachments;
-        for (const QString &file : files)
-            attachments.append(Attachment::read(file));
-        return attachments;
-    };
-    prepare(read, [this](const QList<Attachment> &attachments) { hand(attachments); });
-}
-
-void Conversation::hand(const QList<Attachment> &attachments)
-{
-    const QString text = taken_.text;
-    Message message{.text = text, .attachments = attachments};
+    Message message{.text = text};
     if (description_.carriesOn)
         message.thread = ChatReading::breakOutTopic(text);
     if (message.thread && message.thread->isEmpty()) {
         draft_->settle(std::exchange(taken_, {}), true);
         return giveBack("Say what the thread is for: /breakout the menu page");
     }
-    if (!message.thread && text.startsWith('/')) {
-        QStringList names;
-        for (const Skill &skill : skills())
-            names.append(skill.name);
-        if (const std::optional<SlashMenu::Named> named = SlashMenu::skill(text, names)) {
-            message.skill = named->name;
-            message.text = named->rest;
-        }
-    }
+    const bool mayNameSkill = !message.thread && text.startsWith('/');
+    if (files.isEmpty() && !mayNameSkill)
+        return hand(message);
+    const auto read = [typed = message, files = files, mayNameSkill] {
+        Message message = typed;
+        for (const QString &file : files)
+            message.attachments.append(Attachment::read(file));
+        if (mayNameSkill)
+            message.takeSkill();
+        return message;
+    };
+    prepare(read, [this](const Message &message) { hand(message); });
+}
+
+void Conversation::hand(const Message &message)
+{
     set_lastSent(taken_.at);
     hearSpeakers();
     if (chat_ && !isStale_)
         return deliver(message);
-    first_ = text;
+    first_ = taken_.text;
     describe();
     if (!chat_)
-        transcript_.show({.kind = EntryKind::Prompt, .text = text, .at = taken_.at});
+        transcript_.show({.kind = EntryKind::Prompt, .text = taken_.text, .at = taken_.at});
     open(true, [this, message] { deliver(message); });
 }
 
@@ -354,16 +359,6 @@ void Conversation::refresh()
     if (chat_)
         chat_->refresh();
     transcript_.lookAtFiles();
-}
-
-QList<Skill> Conversation::skills() const
-{
-    return Workspaces::within(workspace_, [] { return Skills::discover().skills; });
-}
-
-QList<SlashItem> Conversation::slashItems() const
-{
-    return SlashMenu::all(skills(), description_.carriesOn);
 }
 
 ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) const

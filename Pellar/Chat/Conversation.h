@@ -5,7 +5,7 @@
 #include "Chat/ChatOpener.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/Drafts.h"
-#include "Chat/Composer/SlashMenu.h"
+#include "Chat/Composer/SlashCommands.h"
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Made/MadeShown.h"
 #include "Permissions/Approvals.h"
@@ -32,6 +32,7 @@ class Conversation : public QObject {
     Q_PROPERTY(ChatLines *lines READ lines CONSTANT)
     Q_PROPERTY(Approvals *approvals READ approvals CONSTANT)
     Q_PROPERTY(ChatDraft *draft READ draft CONSTANT)
+    Q_PROPERTY(SlashCommands *commands READ commands CONSTANT)
     Q_PROPERTY(MadeShown *made READ made CONSTANT)
     Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who can speak where several do, by handle
     OBSERVED(bool, isBusy) // with a turn, or with opening its session
@@ -64,6 +65,7 @@ public:
     ChatLines *lines() { return &transcript_.lines(); }
     const ChatTranscript &transcript() const { return transcript_; }
     ChatDraft *draft() const { return draft_.get(); }
+    SlashCommands *commands() { return &commands_; }
     MadeShown *made() { return &made_; }
     QVariantMap voices() const;
     Q_SIGNAL void voicesChanged();
@@ -87,7 +89,6 @@ public:
     // Has the Chief of Staff decide as the user would.
     void judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then);
 
-    Q_INVOKABLE QList<SlashItem> slashItems() const;
     ChatDrop::Verdict verdict(const QList<ChatDrop::Kind> &dropped) const;
 
     // Finds out whether a failed turn was the provider's doing, and says so.
@@ -109,14 +110,13 @@ private:
     void take(const ChatSpeakers &speakers);
     void show(const OpenedChat &opened);
     std::optional<Model> ownModel() const;
-    QList<Skill> skills() const;
 
     template <class Work, class Then>
     void prepare(Work work, Then then);
     void open(bool needsKey, const std::function<void()> &then);
     void take(const ChatMessage &message);
     void sendTaken();
-    void hand(const QList<Attachment> &attachments);
+    void hand(const Message &message);
     void deliver(const Message &message);
     void giveBack(const QString &why = {});
     void update();
@@ -132,6 +132,7 @@ private:
     KeyHealth &health_;
     const Workspace workspace_ = Workspaces::current();
     std::shared_ptr<ChatDraft> draft_;
+    SlashCommands commands_{workspace_, ChatDescription::of(kind_).carriesOn};
     MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
     std::shared_ptr<LiveChat> chat_;

@@ -113,7 +113,7 @@ Item {
                 placeholder: "Type a work request"
                 lines: 5
                 room: page.height - 104
-                commands: () => starts.skills()
+                commands: starts.commands
                 onGrew: isTall => page.grew(isTall)
                 onSend: (text, files) => page.wantsChat(text, files)
             }

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "Chat/Composer/SlashMenu.h"
+#include "Chat/Composer/SlashCommands.h"
 #include "Home/Capability.h"
 #include "Platform/Errands.h"
-#include "Records/Skills.h"
 #include "Shared/Outcome.h"
 
 // How a piece of work begins.
@@ -20,14 +19,15 @@ class QuickStart : public QObject {
     Q_OBJECT
     QML_ELEMENT
     OBSERVED(QList<Capability>, offered) // those that can be done here
+    Q_PROPERTY(SlashCommands *commands READ commands CONSTANT) // in a request
 
 public:
     explicit QuickStart(QObject *parent = nullptr) : QObject(parent) { }
 
+    SlashCommands *commands() { return &commands_; }
+
     Q_INVOKABLE void refresh();
     Q_INVOKABLE static bool canStart(const Capability &capability, const QVariantMap &answers) { return capability.canStart(answers); }
-    // What can follow a "/" in a request.
-    Q_INVOKABLE static QList<SlashItem> skills() { return SlashMenu::all(Skills::discover().skills, false); }
     // Copies the files into the folder of the chat that is to do the work, and puts the answers into words. Gives a WorkRequest.
     Q_INVOKABLE void prepare(
         const Capability &capability, const QVariantMap &answers, const QStringList &files, const QString &folder, Outcome *outcome);
@@ -36,5 +36,6 @@ public:
         const QDateTime &now = QDateTime::currentDateTime());
 
 private:
+    SlashCommands commands_{Workspaces::current(), false};
     Errands errands_;
 };

@@ -1,6 +1,6 @@
 #include "Chat/Composer/ChatDraft.h"
 #include "Chat/Composer/ChatDrop.h"
-#include "Chat/Composer/SlashMenu.h"
+#include "Chat/Composer/SlashCommands.h"
 #include "Platform/Files.h"
 #include "Screen.h"
 
@@ -110,34 +110,22 @@ TEST(ChatBox, SendsNothingWhileAnInputMethodComposes)
     EXPECT_EQ(box.sent[0][0], "one two");
 }
 
-// What a chat offers after a "/".
-class Commands : public QObject {
-    Q_OBJECT
-
-public:
-    Q_INVOKABLE QList<SlashItem> all()
-    {
-        ++asked;
-        return {{.name = "breakout", .detail = "Move this to a thread", .hint = "Its topic"}, {.name = "review", .kind = SlashItem::Skill}};
-    }
-    int asked = 0;
-};
-
 TEST(ChatBox, CompletesACommandBeforeItSendsIt)
 {
     ChatBox box;
-    Commands commands;
-    QQmlEngine &engine = box.screen.engine;
-    QQmlEngine::setObjectOwnership(&commands, QQmlEngine::CppOwnership);
-    const QJSValue give = engine.evaluate("commands => () => commands.all()").call({engine.newQObject(&commands)});
-    box.view()->setProperty("commands", QVariant::fromValue(give));
+    std::atomic<int> asked = 0;
+    SlashCommands commands([&]() -> QList<SlashItem> {
+        ++asked;
+        return {{.name = "breakout", .detail = "Move this to a thread", .hint = "Its topic"}, {.name = "review", .kind = SlashItem::Skill}};
+    });
+    box.view()->setProperty("commands", QVariant::fromValue(&commands));
 
     box.screen.type("/");
     EXPECT_TRUE(QTest::qWaitFor([&] { return box.screen.named("review") && box.screen.named("/breakout <its topic>"); }));
     QTest::keyClick(&box.screen.window, Qt::Key_Up); // from the first to the last
     box.screen.type("\n");
     EXPECT_EQ(box.text(), "/review ");
-    EXPECT_EQ(commands.asked, 1);
+    EXPECT_EQ(asked, 1);
     box.screen.type("this\n");
     ASSERT_EQ(box.sent.size(), 1);
     EXPECT_EQ(box.sent[0][0], "/review this");
@@ -225,5 +213,3 @@ TEST(ChatBox, LosesNothingBetweenItsForms)
     box.draft.giveBack({.text = "not sent"});
     EXPECT_EQ(box.sending(), "not sent\n\nyet");
 }
-
-#include "ChatBoxTests.moc"

@@ -9,7 +9,7 @@ import Pellar.Themes
 //   ChatBox {
 //       width: parent.width
 //       placeholder: "Reply"; isBusy: chat.isBusy; canStop: true; draft: chat.draft; dropped: dropped
-//       commands: () => chat.slashItems()
+//       commands: chat.commands
 //       onSend: (text, files) => chat.send(text, files)
 //       onStop: chat.stop()
 //   }
@@ -25,7 +25,7 @@ FocusScope {
     property ChatDraft draft: ChatDraft { } // what is written here. Where there is a chat already, it is the chat's
     property bool canAttach: true
     property int lines: 10 // more of them scroll
-    property var commands // gives what can follow a "/"; without it no menu opens
+    property SlashCommands commands // what can follow a "/"; without it no menu opens
     property DroppedFiles dropped // files that were dropped elsewhere; without it the box takes drops itself
     property real room // the height that the large form may take; without it there is none
     property bool expansion // the large form is open

@@ -1,17 +1,27 @@
 #include "Chat/Composer/SlashChoice.h"
 
+void SlashChoice::setCommands(SlashCommands *commands)
+{
+    if (commands_)
+        commands_->disconnect(this);
+    commands_ = commands;
+    if (commands)
+        connect(commands, &SlashCommands::itemsChanged, this, &SlashChoice::offer);
+}
+
 void SlashChoice::setText(const QString &text)
 {
     if (text == text_)
         return;
-    if (text.startsWith('/') && !text_.startsWith('/')) {
-        all_.clear();
-        if (commands_.isCallable())
-            for (const QVariant &item : commands_.call().toVariant().toList())
-                all_.append(item.value<SlashItem>());
-    }
+    if (commands_ && text.startsWith('/') && !text_.startsWith('/'))
+        commands_->refresh();
     text_ = text;
-    show(SlashMenu::offered(text, all_).value_or(QList<SlashItem>()));
+    offer();
+}
+
+void SlashChoice::offer()
+{
+    show(SlashMenu::offered(text_, commands_ ? commands_->items() : QList<SlashItem>()).value_or(QList<SlashItem>()));
 }
 
 void SlashChoice::show(const QList<SlashItem> &items)

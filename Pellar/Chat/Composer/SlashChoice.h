@@ -1,19 +1,17 @@
 #pragma once
 
-#include "Chat/Composer/SlashMenu.h"
-#include "Platform/Observed.h"
+#include "Chat/Composer/SlashCommands.h"
 #include "Platform/Rows.h"
 
-#include <QJSValue>
-#include <QtQml/qqmlregistration.h>
+#include <QPointer>
 
 // The commands and skills that are offered while a message begins with "/".
 class SlashChoice : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QString text READ text WRITE setText)
-    // Gives all of them, and is asked each time a message comes to begin with "/".
-    Q_PROPERTY(QJSValue commands READ commands WRITE setCommands)
+    // Looked for anew each time a message comes to begin with "/". Without them nothing is offered.
+    Q_PROPERTY(SlashCommands *commands READ commands WRITE setCommands)
     Q_PROPERTY(QAbstractItemModel *items READ items CONSTANT)
     OBSERVED(int, count) // 0: nothing is shown
     OBSERVED(int, lit)
@@ -21,8 +19,8 @@ class SlashChoice : public QObject {
 
 public:
     QAbstractItemModel *items() { return &items_; }
-    const QJSValue &commands() const { return commands_; }
-    void setCommands(const QJSValue &commands) { commands_ = commands; }
+    SlashCommands *commands() const { return commands_; }
+    void setCommands(SlashCommands *commands);
     const QString &text() const { return text_; }
     void setText(const QString &text);
 
@@ -31,10 +29,10 @@ public:
     Q_INVOKABLE void putAway() { show({}); } // until the text changes
 
 private:
+    void offer();
     void show(const QList<SlashItem> &items);
 
     QString text_;
-    QJSValue commands_;
-    QList<SlashItem> all_;
+    QPointer<SlashCommands> commands_;
     Rows<SlashItem, &SlashItem::name> items_;
 };
