@@ -1,8 +1,12 @@
 #include "App/ViewCache.h"
 
 #include "Platform/Descriptor.h"
+#include "Platform/Files.h"
 #include "Platform/ThisProgram.h"
+#include "Platform/Trouble.h"
 
+#include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
 #include <QtEndian>
@@ -48,9 +52,24 @@ void ViewCache::heedRoom()
     qputenv("MESA_SHADER_CACHE_DISABLE", "true");
 }
 
+// Which build of the program this is.
+static QString build()
+{
+    const QFileInfo program(QCoreApplication::applicationFilePath());
+    return program.lastModified().toUTC().toString(Qt::ISODateWithMs) + ' ' + QString::number(program.size());
+}
+
 void ViewCache::mend()
 {
-    const QDir views(QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/qmlcache");
+    QDir views(QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/qmlcache");
+    const QString builtBy = views.filePath("build");
+    if (Files::textIfReadable(builtBy) != build()) {
+        views.removeRecursively();
+        troubleWith([&] { // on a full disk the next start begins anew, too
+            Files::makeFolder(views.path());
+            Files::write(builtBy, build().toUtf8());
+        });
+    }
     for (const QString &name : views.entryList({"*.qmlc"}, QDir::Files))
         if (isCutOff(views.filePath(name)))
             QFile::remove(views.filePath(name));

@@ -7,7 +7,8 @@ namespace ViewCache {
 // To be called before the application object is made.
 void heedRoom();
 
-// Compiled views that are cut off go. To be called before the first view is made.
+// Compiled views go that are cut off, or that another build of the program has left: Qt would put them together with this one's, and
+// whole windows would stay empty. To be called before the first view is made.
 void mend();
 
 }

@@ -18,8 +18,9 @@ TEST(ViewCache, HasItsRoomBeforeTheDiskFills)
     EXPECT_GE(index.st_blocks * 512, index.st_size);
 }
 
-TEST(ViewCache, LosesWhatIsCutOff)
+TEST(ViewCache, LosesWhatIsCutOffOrOfAnotherBuild)
 {
+    ViewCache::mend();
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/qmlcache";
     const QByteArray whole = QByteArray("qv4cdata").leftJustified(24, '-') + QByteArray("\x20\0\0\0", 4) + "view";
     Files::makeFolder(folder);
@@ -28,4 +29,7 @@ TEST(ViewCache, LosesWhatIsCutOff)
     ViewCache::mend();
     for (int size : {32, 31, 8})
         EXPECT_EQ(QFile::exists(folder + QString("/%1.qmlc").arg(size)), size == 32);
+    Files::write(folder + "/build", "an older one");
+    ViewCache::mend();
+    EXPECT_FALSE(QFile::exists(folder + "/32.qmlc"));
 }
