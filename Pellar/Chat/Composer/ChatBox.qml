@@ -34,7 +34,10 @@ FocusScope {
     readonly property bool isStacked: measure.height > 28.5 || draft.attached.files.length > 0 // the small form's buttons stand below the text
     readonly property bool hasGrown: isStacked && !expansion
     readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
-    readonly property bool isInFront: enabled && visible && Window.active
+    readonly property bool isThere: enabled && visible
+    readonly property bool isActive: Window.active
+    readonly property Item focused: Window.activeFocusItem
+    property Item latest // to have had the keyboard in this window
     readonly property DraftEditor rich: expansion && large.item ? large.item.draft : null // what is written in the large form
     readonly property bool hasSomething: (rich ? rich.hasWords : /\S/.test(area.text)) || draft.attached.files.length > 0
     property bool isWriting // it is the box that changes the draft
@@ -46,7 +49,9 @@ FocusScope {
     onHasGrownChanged: grew(hasGrown)
     onDraftChanged: put(draft.text)
     onRichChanged: if (rich) rich.write(area.text)
-    onIsInFrontChanged: if (isInFront) takeKeyboard()
+    onIsThereChanged: if (isThere && isActive) takeKeyboard()
+    onIsActiveChanged: if (isActive && isThere && !latest?.activeFocusOnTab) takeKeyboard() // else whoever had it when the user left has it again
+    onFocusedChanged: if (focused) latest = focused
     onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
 
     function takeKeyboard() {

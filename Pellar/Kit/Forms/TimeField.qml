@@ -129,6 +129,8 @@ FocusScope {
                             return part.modelData.replace(/'/g, "")
                         if (part.kind === "half")
                             return part.value ? Qt.locale().pmText : Qt.locale().amText
+                        if (part.kind === "month" && part.modelData.length > 2 && part.typed === "")
+                            return Qt.locale().monthName(part.value - 1, Locale.ShortFormat)
                         return part.typed || String(part.value).padStart(part.kind === "minute" ? 2 : Math.min(part.modelData.length, 2), "0")
                     }
                 }
