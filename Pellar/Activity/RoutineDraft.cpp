@@ -33,6 +33,7 @@ RoutineDraft::RoutineDraft() :
     hour(8), weekday(1), day(1), every(2), date(QDateTime::currentDateTime().addSecs(3600)), missed(Routine::Missed::Run),
     limit(Routines::usualLimit), timeZone(QTimeZone::systemTimeZone())
 {
+    date.setTime({date.time().hour(), date.time().minute()}); // as the form shows it
 }
 
 static std::optional<int> wholeNumber(const QString &text)
@@ -204,4 +205,18 @@ void RoutineDraft::apply(Routine &current, const Routine &over, const QDateTime 
     current.limit = std::max(current.limit, 1);
     if (changesSchedule(over, now))
         current.schedule = schedule();
+}
+
+void RoutineDraft::follow(const Routine &current, const Routine &over, const QDateTime &now)
+{
+    const RoutineDraft before(over, now), latest(current, now);
+    RoutineDraft followed = changesSchedule(over, now) ? *this : latest;
+    const auto take = [&](auto RoutineDraft::*field) { followed.*field = this->*field == before.*field ? latest.*field : this->*field; };
+    take(&RoutineDraft::name);
+    take(&RoutineDraft::agent);
+    take(&RoutineDraft::prompt);
+    take(&RoutineDraft::missed);
+    take(&RoutineDraft::limit);
+    take(&RoutineDraft::project);
+    *this = followed;
 }

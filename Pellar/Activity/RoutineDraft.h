@@ -59,6 +59,8 @@ public:
     bool canSave(const Routine &over, const QDateTime &now) const;
     // Puts what differs from the routine that the draft was made of into the routine as it is by now.
     void apply(Routine &current, const Routine &over, const QDateTime &now) const;
+    // Takes from the routine as it is by now what the draft has as in the routine that it was made of.
+    void follow(const Routine &current, const Routine &over, const QDateTime &now);
 
     bool operator==(const RoutineDraft &) const = default;
 };

@@ -47,6 +47,7 @@ private:
 RoutineEditor::RoutineEditor(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
 {
     connect(this, &RoutineEditor::nowChanged, this, &RoutineEditor::update);
+    connect(&host_, &RoutineHost::routinesChanged, this, &RoutineEditor::follow);
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::entered, this, &RoutineEditor::leave);
 }
 
@@ -65,21 +66,40 @@ void RoutineEditor::open(const std::optional<Routine> &routine)
     workspace_ = Workspaces::shown();
     set_now(QDateTime::currentDateTimeUtc());
     const std::optional<LeftForms::Form> left = LeftForms::shared().find(workspace_.handle, routine);
-    set_routine(left ? left->routine : routine);
+    set_routine(routine);
     draft_ = left ? left->draft : routine ? RoutineDraft(*routine, now()) : RoutineDraft();
+    if (left && routine)
+        draft_.follow(*routine, *left->routine, now());
     set_trouble({});
     set_isSaving(false);
     agents_.clear();
     known_.clear();
     update();
     emit draftChanged();
-    findDoers(left && draft_.project != (left->routine ? left->routine->project : QString()));
+    findDoers(draft_.project != (routine ? routine->project : QString()));
     findingProjects_ = Errand([workspace = workspace_] { return RoutineListings::projects(workspace); },
         [this](std::future<QList<Project>> found) {
             troubleWith([&] { known_ = found.get(); });
             list();
         });
     set_isOpen(true);
+}
+
+// Others, such as its agent, may change the routine while the user does: what the user has left alone is shown as they have it.
+void RoutineEditor::follow()
+{
+    if (!isOpen() || isSaving() || !routine())
+        return;
+    const auto isSame = [this](const Routine &one) { return one.handle == routine()->handle && one.created == routine()->created; };
+    const QList<Routine> routines = host_.routines();
+    const auto current = std::ranges::find_if(routines, isSame);
+    if (current == routines.end() || *current == *routine())
+        return;
+    RoutineDraft draft = draft_;
+    draft.follow(*current, *routine(), now());
+    set_routine(*current);
+    setDraft(draft);
+    update();
 }
 
 void RoutineEditor::setDraft(const RoutineDraft &draft)

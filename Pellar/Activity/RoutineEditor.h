@@ -9,7 +9,7 @@ class RoutineEditor : public QObject {
     Q_OBJECT
     QML_ELEMENT
     OBSERVED(bool, isOpen)
-    OPTIONAL_OBSERVED(Routine, routine) // the one that is changed, as it was when the user began; absent for a new one
+    OPTIONAL_OBSERVED(Routine, routine) // the one that is changed, as it was last read; absent for a new one
     Q_PROPERTY(RoutineDraft draft READ draft WRITE setDraft NOTIFY draftChanged)
     SETTABLE(QDateTime, now, QDateTime::currentDateTimeUtc())
 
@@ -46,6 +46,7 @@ public:
 
 private:
     void open(const std::optional<Routine> &routine);
+    void follow();
     void update();
     void list();
     void findDoers(bool isOtherProject);

@@ -49,7 +49,13 @@ Item {
                 FormField {
                     width: column.half
                     title: "Name"
-                    Field { width: parent.width; placeholderText: "Ex. Morning brief"; text: form.draft.name; onTextEdited: form.editor.draft.name = text }
+                    Field {
+                        width: parent.width
+                        placeholderText: "Ex. Morning brief"
+                        text: form.draft.name
+                        onTextEdited: form.editor.draft.name = text
+                        Component.onCompleted: forceActiveFocus()
+                    }
                 }
                 FormField {
                     width: column.half

@@ -19,7 +19,15 @@ Item {
         Words { text: list.desk.count + (list.desk.count === 1 ? " routine" : " routines"); font.pixelSize: Theme.caption; color: Theme.secondary }
         PanelTextButton { text: "New Routine"; onClicked: list.wantsNew() }
     }
+    Connections {
+        target: list.desk
+        function onTroubleChanged() {
+            if (list.desk.trouble !== "")
+                area.contentY = 0 // it stands above the routines
+        }
+    }
     ScrollArea {
+        id: area
         anchors { top: heading.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
         Column {
             x: 16

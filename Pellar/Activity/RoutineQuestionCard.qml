@@ -14,6 +14,11 @@ Box {
 
     signal answered(var id, var answer)
 
+    // To be called where other cards above it come and go.
+    function moved() {
+        question.moved()
+    }
+
     implicitHeight: column.height + 20
     radius: 8
     fill: Qt.alpha(Theme.orange, 0.1)

@@ -90,9 +90,11 @@ Box {
             delegate: Loader {
                 id: place
                 required property var row // a RoutineAsking
+                readonly property real level: card.y + y
                 width: column.width
                 active: row.routine === card.row.handle
                 visible: active
+                onLevelChanged: if (item) item.moved()
                 sourceComponent: RoutineQuestionCard { asking: place.row; onAnswered: (id, answer) => card.desk.answer(id, answer) }
             }
         }

@@ -51,12 +51,13 @@ SidebarSurface {
     }
     ListView {
         id: rows
-        anchors { top: bar.bottom; topMargin: 6; bottom: parent.bottom; left: parent.left; right: parent.right }
+        anchors { top: bar.bottom; topMargin: 3; bottom: parent.bottom; left: parent.left; right: parent.right }
         model: column.list.rows
         spacing: 2
         clip: true
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollBar { }
+        header: Item { height: 3 } // the first row's ring needs room
         footer: Item { height: 10 }
         delegate: CommsRow {
             x: 10
@@ -69,7 +70,7 @@ SidebarSurface {
         FingerDrag { }
     }
     SidebarNote {
-        anchors.top: rows.top
+        anchors { top: rows.top; topMargin: 3 }
         x: 10
         width: parent.width - 20
         visible: column.list.isRead && rows.count === 0

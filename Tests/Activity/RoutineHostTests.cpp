@@ -1,15 +1,13 @@
-#include "Activity/RoutineHost.h"
+#include "Activity/RoutineDesk.h"
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Platform/Preferences.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
+#include "Screen.h"
 #include "Shared/WorkspaceSwitch.h"
 #include "Tools/PlayedTool.h"
-
-#include <QTest>
-#include <gtest/gtest.h>
 
 // The routines of a workspace on screen. Its agent asks before every command.
 class RoutineHostTest : public testing::Test {
@@ -85,6 +83,23 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     EXPECT_TRUE(host.questions().isEmpty());
     EXPECT_TRUE(QTest::qWaitFor([&] { return host.routines().isEmpty() && host.running().isEmpty(); }));
     EXPECT_FALSE(QFileInfo::exists(routine.folder)); // though the run was recorded after that
+}
+
+TEST_F(RoutineHostTest, ShowsOnItsRowWhatARunAsks)
+{
+    addAgent(Local::placeholder());
+    RoutineHost host({{std::make_shared<MemoryKeys>()}});
+    start(host);
+    add(host, "run make all");
+    RoutineDesk desk(host);
+    Screen screen("Activity/RoutineList", {{"desk", QVariant::fromValue(&desk)}}, {660, 500});
+    const auto isThere = [&](const char *name) { return QTest::qWaitFor([&] { return screen.named(name) != nullptr; }); };
+    ASSERT_TRUE(isThere("Run it now"));
+    screen.press("Run it now");
+    ASSERT_TRUE(isThere("Terminal(make all)"));
+    QTest::qWait(500); // a press on a card that has only just come counts for nothing
+    screen.press("Allow");
+    EXPECT_TRUE(hasEnded(host, RoutineRun::Outcome::Done));
 }
 
 TEST_F(RoutineHostTest, FollowsTheWorkspaceOnScreen)

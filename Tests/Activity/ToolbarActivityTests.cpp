@@ -79,6 +79,7 @@ TEST_F(ToolbarActivityTest, SavesOnlyWhatTheUserHasChanged)
     });
     editor.change(stored());
     EXPECT_EQ(editor.draft().name, "Tidy up");
+    EXPECT_EQ(editor.draft().prompt, "by the agent");
     editor.save();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !editor.isOpen(); }));
     EXPECT_EQ(stored().name, "Tidy up");
