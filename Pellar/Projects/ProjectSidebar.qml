@@ -23,6 +23,7 @@ SidebarPage {
     }
 
     Component.onCompleted: library?.refresh()
+    onNowChanged: side.refresh() // those who work on tasks may do so for long
 
     ProfileSide { id: side; whose: page.project }
     ProjectMemberList { id: members; personnel: page.personnel; project: page.project }

@@ -1,5 +1,6 @@
 #include "Staff/ProfileSide.h"
 
+#include "Chat/OpenChats.h"
 #include "Chat/Transcript/ChatLine.h"
 #include "Chat/Transcript/ChatText.h"
 #include "Library/PluginRoster.h"
@@ -13,6 +14,11 @@
 #include <QRegularExpression>
 
 static constexpr qsizetype mostSteps = 8;
+
+ProfileSide::ProfileSide(QObject *parent) : ProfileReader(parent)
+{
+    connect(&OpenChats::shared(), &OpenChats::changed, this, &ProfileSide::refresh);
+}
 
 ProfileItem ProfileItem::of(const ToolStep &step)
 {

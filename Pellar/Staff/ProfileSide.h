@@ -22,7 +22,7 @@ public:
     bool operator==(const ProfileItem &) const = default;
 };
 
-// What the side of an agent's, a team's or a project's page lists.
+// What the side of an agent's, a team's or a project's page lists. It follows what is done in the open chats.
 class ProfileSide : public ProfileReader {
     Q_OBJECT
     QML_ELEMENT
@@ -34,7 +34,7 @@ class ProfileSide : public ProfileReader {
     OBSERVED(QString, goal) // of the tasks
 
 public:
-    using ProfileReader::ProfileReader;
+    explicit ProfileSide(QObject *parent = nullptr);
 
     // What the record of an agent or a project says of it, each with its name.
     Q_INVOKABLE static QList<ProfileItem> facts(const QVariant &record);

@@ -1,5 +1,4 @@
 #include "Chat/Transcript/ChatLines.h"
-#include "Shared/WorkspaceChanges.h"
 
 #include <gtest/gtest.h>
 
@@ -55,23 +54,4 @@ TEST(ChatLine, HasAnIdentityOfItsOwn)
     const ChatEntry entry = step(7, "Thread", "");
     const QList<int> ids{ChatLine(entry).id, ChatLine(ChatActivity{.steps = {entry}}).id, ChatLine(*ChatThread::of(entry)).id};
     EXPECT_EQ(ids, (QList<int>{7, -8, -2000007}));
-}
-
-TEST(ChatLines, TellOnceWhenAnAgentHasArrangedTheWorkspace)
-{
-    int told = 0;
-    QObject context;
-    QObject::connect(&WorkspaceChanges::shared(), &WorkspaceChanges::arranged, &context, [&] { ++told; });
-    ChatLines lines;
-    ChatEntry step{.id = 1, .kind = EntryKind::Tool, .text = "Organize"};
-    const auto show = [&](bool succeeded, int id) {
-        step.id = id;
-        step.succeeded = succeeded;
-        lines.show({ChatLine(ChatActivity{.steps = {step}})});
-        return told;
-    };
-    EXPECT_EQ(show(false, 1), 0);
-    EXPECT_EQ(show(true, 1), 1);
-    EXPECT_EQ(show(true, 1), 1);
-    EXPECT_EQ(show(true, 2), 2);
 }

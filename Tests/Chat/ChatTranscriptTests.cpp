@@ -1,4 +1,5 @@
 #include "Chat/Transcript/ChatTranscript.h"
+#include "Shared/WorkspaceChanges.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -56,4 +57,26 @@ TEST(ChatTranscript, IsWhatAReadingFromTheBeginningGives)
             ASSERT_EQ(kept.lines().rows(), read.lines().rows());
         }
     }
+}
+
+TEST(ChatTranscript, TellsOnceWhenAnAgentHasArrangedTheWorkspace)
+{
+    int told = 0;
+    QObject context;
+    QObject::connect(&WorkspaceChanges::shared(), &WorkspaceChanges::arranged, &context, [&] { ++told; });
+    LiveItems items;
+    ChatTranscript transcript;
+    transcript.follow(items);
+    const auto ends = [&](const QString &tool, bool succeeded) {
+        const auto show = [&](const AgentEvent &event) { items.show(AgentEvent::ofAgent("pellar", event), {}, {}, true); }; // who was asked
+        show({AgentEvent::ToolCall{tool, "a"}});
+        show({AgentEvent::ToolResult{tool, "a", "Done", succeeded}});
+        return told;
+    };
+    EXPECT_EQ(ends("Organize", false), 0);
+    EXPECT_EQ(ends("Read", true), 0);
+    EXPECT_EQ(ends("Organize", true), 1);
+    EXPECT_EQ(ends("Agent", true), 2);
+    transcript.follow(items);
+    EXPECT_EQ(told, 2);
 }

@@ -1,3 +1,4 @@
+#include "Chat/OpenChats.h"
 #include "Sessions/Sessions.h"
 #include "Staff/PersonWork.h"
 #include "Staff/ProfileSide.h"
@@ -40,6 +41,15 @@ TEST_F(ProfileTest, NeverShowsAnAgentsNotesUnderAnothersName)
     read(side, QVariant::fromValue(bob));
     QTest::qWait(100);
     EXPECT_TRUE(side.memory().isEmpty());
+}
+
+TEST_F(ProfileTest, FollowsWhatIsDoneInTheOpenChats)
+{
+    ProfileSide side;
+    read(side, QVariant::fromValue(ada));
+    write("agents/ada/memory/cats.md", "Cats are fine.\n");
+    emit OpenChats::shared().changed();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lines(side.memory()) == QStringList{"cats.md: Cats are fine."}; }));
 }
 
 TEST_F(ProfileTest, TitlesStepsAndTasks)

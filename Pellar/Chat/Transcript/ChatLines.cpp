@@ -1,26 +1,10 @@
 #include "Chat/Transcript/ChatLines.h"
 
-#include "Shared/WorkspaceChanges.h"
-
 ChatLines::ChatLines(QObject *parent) : Rows(parent)
 {
     connect(this, &QAbstractItemModel::rowsInserted, this, &ChatLines::follow);
     connect(this, &QAbstractItemModel::rowsRemoved, this, &ChatLines::follow);
     connect(this, &QAbstractItemModel::rowsMoved, this, &ChatLines::follow);
-    connect(this, &QAbstractItemModel::rowsInserted, this, [this](const auto &, int first, int last) { heed(first, last); });
-    connect(this, &QAbstractItemModel::dataChanged, this, [this](const auto &first, const auto &last) { heed(first.row(), last.row()); });
-}
-
-void ChatLines::heed(int first, int last)
-{
-    const qsizetype before = arranged_.size();
-    for (int row = first; row <= last; ++row)
-        if (const auto *activity = std::get_if<ChatActivity>(&rows()[row].shown))
-            for (const ChatEntry &step : activity->steps)
-                if (step.text == "Organize" && step.succeeded == true)
-                    arranged_.insert(step.id);
-    if (arranged_.size() > before)
-        emit WorkspaceChanges::shared().arranged();
 }
 
 void ChatLines::follow()

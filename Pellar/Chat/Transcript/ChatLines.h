@@ -21,8 +21,6 @@ public:
 
 private:
     void follow();
-    void heed(int first, int last);
 
     int lastSaid_ = 0;
-    QSet<int> arranged_; // the steps that were told of
 };

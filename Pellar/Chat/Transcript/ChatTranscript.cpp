@@ -1,6 +1,7 @@
 #include "Chat/Transcript/ChatTranscript.h"
 
 #include "Chat/Transcript/ChatReading.h"
+#include "Shared/WorkspaceChanges.h"
 
 namespace {
 
@@ -97,7 +98,22 @@ void ChatTranscript::follow(const LiveItems &items)
     connect(items_, &LiveItems::rowsInserted, this, [this](const QModelIndex &, int first) { first < turn_.item ? readAgain() : read(); });
     connect(items_, &LiveItems::rowsRemoved, this, &ChatTranscript::readAgain);
     connect(items_, &LiveItems::rowsMoved, this, &ChatTranscript::readAgain);
+    connect(items_, &LiveItems::dataChanged, this, [this](const QModelIndex &row) { heed(row.row(), row.row()); });
+    connect(items_, &LiveItems::rowsInserted, this, [this](const QModelIndex &, int first, int last) { heed(first, last); });
     readAgain();
+    heed(0, items_->rows().size() - 1);
+}
+
+// An agent may arrange the workspace, also one that was only asked here.
+void ChatTranscript::heed(qsizetype first, qsizetype last)
+{
+    static const QSet<QString> arranging{"Organize", "Agent"}; // the labels of the tools
+    const qsizetype before = arranged_.size();
+    for (const LiveItem &item : items_->rows().mid(first, last + 1 - first))
+        if (const auto *tool = item.as<LiveItem::Tool>(); tool && tool->succeeded == true && arranging.contains(tool->name))
+            arranged_.insert(item.id);
+    if (arranged_.size() > before)
+        emit WorkspaceChanges::shared().arranged();
 }
 
 bool ChatTranscript::holds(const QString &message, const QDateTime &since) const

@@ -5,6 +5,7 @@
 #include "Platform/Task.h"
 #include "Sessions/LiveItems.h"
 
+#include <QSet>
 #include <QTimer>
 
 // What a chat has said, kept up with what its session shows: its entries, and the lines that they are shown as. While a text streams
@@ -37,6 +38,7 @@ private:
     void read();
     void readAgain();
     void take(qsizetype row);
+    void heed(qsizetype first, qsizetype last);
 
     const LiveItems *items_ = nullptr;
     bool isRunning_ = false;
@@ -52,6 +54,7 @@ private:
     ChatTurns::Files files_;
     QHash<QString, int> latest_; // of each creation, the first entry of the last turn that goes on with it
     std::pair<int, qsizetype> ended_; // the first entry that was read last, and how many steps after it had ended
+    QSet<int> arranged_; // the steps that were told of because they arranged the workspace
     QTimer looking_; // for the files, a moment after a step has ended
     Errand errand_;
 };
