@@ -1,12 +1,30 @@
 #include "Chat/ChatLibrary.h"
 
 #include "AIs/AppKeys.h"
+#include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
+#include "Shared/WorkspaceChanges.h"
 
 static constexpr qsizetype pageSize = 40;
 
-ChatLibrary::ChatLibrary(const std::optional<SessionStore> &store, QObject *parent) : QObject(parent), given_(store) { }
+ChatLibrary::ChatLibrary(const std::optional<SessionStore> &store, QObject *parent) : QObject(parent), given_(store)
+{
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::entered, this, [this] {
+        if (this->store().folder != shown_)
+            leave();
+    });
+}
+
+void ChatLibrary::leave()
+{
+    refreshing_ = {};
+    readingMore_ = {};
+    set_isReadingMore(false);
+    set_hasMore(false);
+    set_isRead(false);
+    set_chats({});
+}
 
 void ChatLibrary::show(QList<SessionInfo> chats)
 {
@@ -16,8 +34,12 @@ void ChatLibrary::show(QList<SessionInfo> chats)
 
 void ChatLibrary::refresh()
 {
-    errands_.start([store = store(), count = std::max(chats().size(), pageSize)] { return store.list(count, 0); },
-        [this](std::future<SessionStore::Page> result) {
+    shown_ = store().folder;
+    const qsizetype count = std::max(chats().size(), pageSize);
+    refreshing_ = Errand([store = store(), count] { return store.list(count, 0); },
+        [this, count](std::future<SessionStore::Page> result) {
+            if (chats().size() > count)
+                return refresh(); // more were read meanwhile
             const SessionStore::Page page = result.get();
             show(page.sessions);
             set_hasMore(page.hasMore);
@@ -30,7 +52,7 @@ void ChatLibrary::more()
     if (!hasMore() || isReadingMore())
         return;
     set_isReadingMore(true);
-    errands_.start([store = store(), known = chats().size()] { return store.list(pageSize, known); },
+    readingMore_ = Errand([store = store(), known = chats().size()] { return store.list(pageSize, known); },
         [this](std::future<SessionStore::Page> result) {
             const SessionStore::Page page = result.get();
             QList<SessionInfo> all = chats();
@@ -68,6 +90,18 @@ void ChatLibrary::remove(const SessionInfo &chat, const Done &done)
         store.remove(id, context);
     };
     change(work, done);
+}
+
+QList<SessionInfo> ChatLibrary::found(const QList<SessionInfo> &chats, const QString &words)
+{
+    const QStringList wanted = Text::folded(words).simplified().split(' ', Qt::SkipEmptyParts);
+    QList<SessionInfo> found;
+    for (const SessionInfo &chat : chats) {
+        const QString title = wanted.isEmpty() ? QString() : Text::folded(chat.title);
+        if (std::ranges::all_of(wanted, [&](const QString &word) { return title.contains(word); }))
+            found.append(chat);
+    }
+    return found;
 }
 
 static QString dayOf(const QDateTime &time, const QDate &today)

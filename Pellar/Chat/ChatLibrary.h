@@ -17,7 +17,7 @@ class ChatLibrary : public QObject {
     OBSERVED(bool, isReadingMore)
 
 public:
-    // Without a store it shows those of the workspace that is current when it reads.
+    // Without a store it shows those of the workspace that is current when it reads, and none from the moment another is entered.
     explicit ChatLibrary(const std::optional<SessionStore> &store = {}, QObject *parent = nullptr);
 
     SessionStore store() const { return given_.value_or(SessionStore()); }
@@ -27,6 +27,9 @@ public:
     using Done = std::function<void(const QString &trouble)>;
     void rename(const SessionInfo &chat, const QString &title, const Done &done);
     void remove(const SessionInfo &chat, const Done &done);
+
+    // Those with all of the words in their titles.
+    static QList<SessionInfo> found(const QList<SessionInfo> &chats, const QString &words);
 
     struct Day {
         QString title;
@@ -41,8 +44,11 @@ public:
 
 private:
     void show(QList<SessionInfo> chats);
+    void leave();
     void change(const std::function<void()> &work, const Done &done);
 
     const std::optional<SessionStore> given_;
+    QString shown_; // the folder of the chats that are shown
+    Errand refreshing_, readingMore_;
     Errands errands_;
 };

@@ -30,7 +30,7 @@ public:
     std::unique_ptr<Conversation> release(const Conversation *chat);
 
     void rename(const SessionInfo &chat, const QString &name, const ChatLibrary::Done &done);
-    // Its window closes first.
+    // Wherever it is open, it closes first.
     void remove(const SessionInfo &chat, const ChatLibrary::Done &done);
 
 private:

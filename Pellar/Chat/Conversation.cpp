@@ -97,6 +97,8 @@ void Conversation::describe()
     description_ = ChatDescription::of(kind_, speakers_.leader() ? speakers_.leader()->name : QString());
     if (description_.place == InboxPlace() && live())
         description_.place = {InboxPlace::Kind::Session, live()->id()};
+    if (description_.place.kind == InboxPlace::Kind::Session && live() && !live()->title().isEmpty())
+        description_.title = live()->title(); // it may have been given another one
     QStringList titles = first_.split('\n');
     if (group() && group()->title() != TeamChats::newTitle)
         titles.prepend(group()->title());

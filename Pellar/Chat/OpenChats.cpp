@@ -25,6 +25,18 @@ QList<Conversation *> OpenChats::in(const QString &workspace) const
     return chats;
 }
 
+static InboxPlace placeOf(const QString &session)
+{
+    return {.kind = InboxPlace::Kind::Session, .whose = session};
+}
+
+QList<Conversation *> OpenChats::of(const QString &session, const QString &workspace) const
+{
+    QList<Conversation *> chats = in(workspace);
+    chats.removeIf([place = placeOf(session)](const Conversation *chat) { return chat->place() != place; });
+    return chats;
+}
+
 void OpenChats::enter(Conversation *chat)
 {
     all_.append(chat);
@@ -55,6 +67,12 @@ void OpenChats::close(const QString &workspace, const std::function<bool(const C
     for (const QPointer<Conversation> &chat : meant) // the end of one may be the end of others
         chat ? chat->close(ended) : ended();
     ended();
+}
+
+void OpenChats::closeSaved(const QString &session, const Workspace &workspace, const Then &then)
+{
+    close(
+        workspace.handle, [place = placeOf(session)](const ChatDescription &chat) { return chat.place == place; }, then);
 }
 
 void OpenChats::closeAgents(const QString &handle, const Workspace &workspace, const Then &then)

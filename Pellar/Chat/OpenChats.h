@@ -14,13 +14,15 @@ public:
     // In the order in which they were made.
     const QList<Conversation *> &all() const { return all_; }
     QList<Conversation *> in(const QString &workspace) const; // by its handle
+    QList<Conversation *> of(const QString &session, const QString &workspace) const; // the same saved chat in several windows
 
     // A chat came or went, or lists have something else to show of one: its name, its work, its questions, its failure.
     Q_SIGNAL void changed();
 
-    // Close the chats of an agent, a team, a project (threads with agents too) or a whole workspace. `then` is called when all their
+    // Close a saved chat, or the chats of an agent, a team, a project (threads with agents too) or a whole workspace. `then` is called when all their
     // work has ended, which may take a while: a folder in which they write goes only after that.
     using Then = std::function<void()>;
+    void closeSaved(const QString &session, const Workspace &workspace, const Then &then);
     void closeAgents(const QString &handle, const Workspace &workspace, const Then &then);
     void closeTeams(const QString &handle, const Workspace &workspace, const Then &then);
     void closeProjects(const QString &handle, const Workspace &workspace, const Then &then);

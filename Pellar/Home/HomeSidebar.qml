@@ -1,5 +1,4 @@
 import QtQuick
-import Pellar.Chat
 import Pellar.Home
 import Pellar.Kit
 import Pellar.Made
@@ -54,17 +53,7 @@ Item {
                     Repeater {
                         id: files
                         model: recent.rows
-                        delegate: SidebarItemRow {
-                            id: file
-                            required property var row // an Artifact
-                            text: row.title
-                            detail: row.kindTitle + " · " + ChatText.ago(row.at, page.now)
-                            help: row.title
-                            isButton: true
-                            file: row.dragged
-                            onClicked: page.asked(Summons.made(row.id))
-                            ArtifactLook { anchors.fill: parent; artifact: file.row; side: 30; isSmall: true; radius: 7; revision: page.artifacts.readings }
-                        }
+                        delegate: ArtifactItemRow { now: page.now; revision: page.artifacts.readings; onClicked: page.asked(Summons.made(row.id)) }
                     }
                     SidebarNote { visible: files.count === 0 && page.artifacts.isRead; text: "Nothing has been made in this workspace yet." }
                 }

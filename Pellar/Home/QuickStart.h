@@ -3,6 +3,7 @@
 #include "Chat/Composer/SlashCommands.h"
 #include "Home/Capability.h"
 #include "Platform/Errands.h"
+#include "Records/Skills.h"
 #include "Shared/Outcome.h"
 
 // How a piece of work begins.
@@ -36,6 +37,6 @@ public:
         const QDateTime &now = QDateTime::currentDateTime());
 
 private:
-    SlashCommands commands_{Workspaces::current(), false};
+    SlashCommands commands_{[] { return SlashMenu::all(Skills::discover().skills, false); }}; // of the workspace that is on screen then
     Errands errands_;
 };

@@ -18,7 +18,8 @@ static QQmlEngine *shared()
 static void dress(QQuickWindow *window, const Theme &theme)
 {
     const QColor ground = theme.ground.colour(), ink = theme.ink.colour();
-    window->setColor(ground);
+    if (window->color().alpha() == 255) // else what is behind it is to be seen
+        window->setColor(ground);
     for (const char *role : {"windowText", "text", "buttonText", "toolTipText"})
         QQmlProperty(window, QString("palette.") + role).write(ink);
     for (const char *role : {"window", "base", "button", "toolTipBase"})

@@ -205,6 +205,9 @@ void ArtifactsFollower::setArtifacts(Artifacts *artifacts)
 void ArtifactsShown::update(const QList<Artifact> &known)
 {
     const std::optional<ArtifactKind::Value> kind = kind_ < 0 ? std::nullopt : std::optional(ArtifactKind::Value(kind_));
-    const QList<Artifact> shown = Artifacts::shown(known, shelf_, kind, age_);
+    QList<Artifact> found = known;
+    if (const QString wanted = wanted_.trimmed(); !wanted.isEmpty())
+        found.removeIf([&](const Artifact &artifact) { return !artifact.title.contains(wanted, Qt::CaseInsensitive); });
+    const QList<Artifact> shown = Artifacts::shown(found, shelf_, kind, age_);
     rows_.show(shown.first(most_ < 0 ? shown.size() : std::min<qsizetype>(most_, shown.size())));
 }

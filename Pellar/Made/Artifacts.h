@@ -80,6 +80,7 @@ class ArtifactsShown : public ArtifactsFollower {
     Q_PROPERTY(int kind MEMBER kind_ NOTIFY changed) // an ArtifactKind; -1 for all
     Q_PROPERTY(MadeAge::Value age MEMBER age_ NOTIFY changed)
     Q_PROPERTY(int most MEMBER most_ NOTIFY changed) // how many are shown; -1 for all
+    Q_PROPERTY(QString wanted MEMBER wanted_ NOTIFY changed) // in their titles
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of Artifact
 
 public:
@@ -95,5 +96,6 @@ private:
     int kind_ = -1;
     MadeAge::Value age_ = MadeAge::NewToOld;
     int most_ = -1;
+    QString wanted_;
     Rows<Artifact, &Artifact::id> rows_;
 };

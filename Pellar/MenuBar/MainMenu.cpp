@@ -27,6 +27,7 @@ static void tellAbout()
 MainMenu::MainMenu()
 {
     addAction("Open Pellar", this, &MainMenu::opened);
+    addAction("System Tray Panel", this, &MainMenu::panelWanted);
     addAction("About Pellar", tellAbout);
     themes_ = addMenu("Theme");
     addSeparator();

@@ -13,6 +13,7 @@ public:
     Q_SLOT void openAtPointer();
 
     Q_SIGNAL void opened(); // Pellar shall show itself
+    Q_SIGNAL void panelWanted();
     Q_SIGNAL void quit();
 
 private:

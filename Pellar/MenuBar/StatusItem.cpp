@@ -1,12 +1,39 @@
 #include "MenuBar/StatusItem.h"
 
-StatusItem::StatusItem(MainMenu &menu) : QSystemTrayIcon(QIcon(":/Pellar/Shared/Pellar.svg"))
+#include <QCursor>
+#include <QGuiApplication>
+
+StatusItem::StatusItem(MainMenu &menu) : QSystemTrayIcon(QIcon(":/Pellar/Shared/Pellar.svg")), menu_(menu)
 {
     setToolTip("Pellar");
     setContextMenu(&menu);
-    connect(this, &QSystemTrayIcon::activated, &menu, [&menu](ActivationReason reason) {
+    connect(this, &QSystemTrayIcon::activated, this, [this](ActivationReason reason) {
         if (reason != Context)
-            emit menu.opened();
+            press();
+    });
+    connect(&menu, &MainMenu::panelWanted, this, [this] { panel().open({}); });
+    connect(&menu, &QMenu::aboutToShow, this, [this] {
+        if (panel_)
+            panel_->dismiss();
     });
     show();
+}
+
+PanelWindow &StatusItem::panel()
+{
+    if (!panel_) {
+        panel_ = std::make_unique<PanelWindow>();
+        connect(panel_.get(), &PanelWindow::mainWanted, &menu_, &MainMenu::opened);
+    }
+    return *panel_;
+}
+
+void StatusItem::press()
+{
+    if (QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier)
+        menu_.openAtPointer();
+    else if (panel().isVisible())
+        panel().dismiss();
+    else if (!panel().wasJustClosed())
+        panel().open(geometry().isEmpty() ? QRect(QCursor::pos(), QSize(1, 1)) : geometry()); // not every tray tells where the item is
 }

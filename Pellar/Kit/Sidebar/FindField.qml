@@ -9,6 +9,7 @@ Box {
     property string wanted
     property string prompt
     property string name // what a screen reader says; without one, the prompt
+    property string clearing: "Clear" // what the button does that empties it
 
     signal wants(string words)
     signal escaped()
@@ -46,7 +47,7 @@ Box {
         anchors { right: parent.right; rightMargin: 4; verticalCenter: parent.verticalCenter }
         visible: opacity > 0
         opacity: box.wanted === "" ? 0 : 1
-        help: "Clear"
+        help: box.clearing
         Accessible.name: "Clear what's typed"
         onClicked: {
             box.wants("")

@@ -14,9 +14,11 @@ Item {
     property bool isCentered // each tab is 60 wide, in the middle; otherwise they share the whole width
     property bool showsNames
     property real groundCorner // how round the upper corners of the surface are that it lies on
+    property bool isPlain // no ground of its own, and a faint line
+    property real margin: 10 // beside tabs that share the width
 
-    readonly property real side: isCentered ? 60 : Math.max(0, width - 20) / Math.max(tabs.length, 1)
-    readonly property real start: isCentered ? (width - tabs.length * 60) / 2 : 10
+    readonly property real side: isCentered ? 60 : Math.max(0, width - 2 * margin) / Math.max(tabs.length, 1)
+    readonly property real start: isCentered ? (width - tabs.length * 60) / 2 : margin
     property real selected: Math.max(0, tabs.findIndex(tab => tab == chosen))
     readonly property color rail: {
         const rim = Theme.values.rim.colour, ink = Theme.ink
@@ -40,6 +42,7 @@ Item {
         groundAbove: 0
         groundCorner: strip.groundCorner
         fill: Theme.deep
+        visible: !strip.isPlain
     }
     SubtabNotch {
         anchors.fill: parent
@@ -48,7 +51,7 @@ Item {
         headroom: 8
         radius: 10
         flare: 10
-        line: strip.rail
+        line: strip.isPlain ? Theme.primary(0.14) : strip.rail
     }
     Row {
         x: strip.start

@@ -1,0 +1,127 @@
+import QtQuick
+import Pellar.Chat
+import Pellar.Kit
+import Pellar.Themes
+
+// A saved chat: a click opens it. It can be given another title, and be deleted after a question in its place.
+FocusScope {
+    id: row
+
+    enum Doing { Nothing, Asking, Renaming }
+
+    required property var chat // a ListedChat
+    required property date now
+    property int doing: ListedChatRow.Nothing
+    readonly property bool isLit: pointer.hovered || activeFocus || doing !== ListedChatRow.Nothing
+
+    signal opened()
+    signal renamed(string title)
+    signal removed()
+
+    implicitHeight: 40
+
+    function rename() {
+        doing = ListedChatRow.Renaming
+    }
+
+    HoverHandler { id: pointer }
+    TapHandler { acceptedButtons: Qt.RightButton; onTapped: offers.createObject(row).popup() }
+
+    Press {
+        anchors.fill: parent
+        corner: 8
+        enabled: row.doing === ListedChatRow.Nothing
+        text: row.chat.info.title || "Untitled"
+        Accessible.description: about.text
+        onClicked: row.opened()
+        background: Rectangle {
+            radius: 8
+            color: Qt.alpha(Theme.accent, row.isLit ? 0.14 : 0)
+            Behavior on color { Fade { response: Motion.small } }
+        }
+        contentItem: Item {
+            Column {
+                x: 10
+                width: buttons.x - 4 - x
+                anchors.verticalCenter: parent.verticalCenter
+                spacing: 2
+                visible: row.doing === ListedChatRow.Nothing
+                Words { width: parent.width; text: row.chat.info.title || "Untitled"; font.pixelSize: Theme.callout }
+                Words {
+                    id: about
+                    width: parent.width
+                    text: row.chat.with + " · " + ChatText.ago(row.chat.info.updated, row.now)
+                    font.pixelSize: Theme.caption
+                    color: Theme.secondary
+                }
+            }
+        }
+    }
+    Row {
+        id: buttons
+        anchors { right: parent.right; rightMargin: 6; verticalCenter: parent.verticalCenter }
+        visible: row.isLit && row.doing === ListedChatRow.Nothing
+        width: visible ? implicitWidth : 0
+        PanelIconButton { symbol: "pencil"; help: "Rename this chat"; onClicked: row.rename() }
+        PanelIconButton { symbol: "trash"; help: "Delete this chat"; onClicked: row.doing = ListedChatRow.Asking }
+    }
+    Loader {
+        anchors { fill: parent; leftMargin: 10; rightMargin: 10 }
+        focus: true
+        sourceComponent: row.doing === ListedChatRow.Asking ? question : row.doing === ListedChatRow.Renaming ? title : null
+    }
+
+    Component {
+        id: question
+        Item {
+            Words {
+                anchors { left: parent.left; right: answers.left; rightMargin: 8; verticalCenter: parent.verticalCenter }
+                text: "Delete this chat?"
+                font.pixelSize: Theme.callout
+            }
+            Row {
+                id: answers
+                anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+                spacing: 8
+                PushButton { text: "Delete"; isDestructive: true; onClicked: row.removed() }
+                PushButton { text: "Keep"; onClicked: row.doing = ListedChatRow.Nothing }
+            }
+        }
+    }
+    Component {
+        id: title
+        Item {
+            Field {
+                id: field
+                function leave() {
+                    row.doing = ListedChatRow.Nothing
+                }
+                anchors.verticalCenter: parent.verticalCenter
+                width: parent.width
+                font.pixelSize: Theme.callout
+                placeholderText: "Title"
+                text: row.chat.info.title
+                Component.onCompleted: {
+                    forceActiveFocus()
+                    selectAll()
+                }
+                onAccepted: {
+                    row.renamed(text)
+                    leave()
+                }
+                onActiveFocusChanged: if (!activeFocus && focusReason !== Qt.PopupFocusReason) leave()
+                KeyAnswer { key: Qt.Key_Escape; enabled: field.activeFocus; onPressed: field.leave() }
+            }
+        }
+    }
+    Component {
+        id: offers
+        PopMenu {
+            onClosed: destroy()
+            PopMenuItem { text: "Open"; onTriggered: row.opened() }
+            PopMenuItem { text: "Rename"; onTriggered: row.rename() }
+            PopMenuLine { }
+            PopMenuItem { text: "Delete…"; isDestructive: true; onTriggered: row.doing = ListedChatRow.Asking }
+        }
+    }
+}

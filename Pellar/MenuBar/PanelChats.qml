@@ -1,0 +1,98 @@
+import QtQuick
+import Pellar.Kit
+import Pellar.MenuBar
+import Pellar.Themes
+
+// The saved chats of the workspace, by day.
+Item {
+    id: page
+
+    required property PanelState models
+    required property date now
+
+    signal dismissed()
+
+    function refresh() {
+        chats.refresh()
+    }
+
+    ChatList { id: chats; state: page.models; now: page.now }
+
+    SidebarNothing {
+        anchors.verticalCenter: parent.verticalCenter
+        visible: chats.known === 0 && chats.library.isRead
+        symbol: "bubble.left"
+        title: "No chats yet"
+        detail: "Type below to start one."
+    }
+    Item {
+        anchors.fill: parent
+        visible: chats.known > 0
+
+        FindField {
+            id: find
+            x: 10
+            y: 10
+            width: parent.width - 20
+            height: 26
+            prompt: "Find a chat"
+            clearing: "Show every chat"
+            wanted: chats.wanted
+            onWants: words => chats.wanted = words
+            onEscaped: page.dismissed()
+        }
+        SidebarNothing {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: list.count === 0
+            symbol: "magnifyingglass"
+            title: "No chats found"
+            detail: "None has “" + chats.wanted.trim() + "” in its title."
+        }
+        SidebarRows {
+            id: list
+            // Another page is read when the end comes near, and again while it still is.
+            readonly property int wantsMore: chats.library.hasMore && contentHeight - contentY - height < 200 ? chats.known : 0
+            anchors { fill: parent; topMargin: 40; leftMargin: 8; rightMargin: 8 }
+            model: chats.rows
+            onWantsMoreChanged: if (wantsMore > 0) chats.library.more()
+            header: Trouble { leftPadding: 10; rightPadding: 10; text: chats.trouble; color: Theme.red; height: visible ? implicitHeight : 0 }
+            delegate: Column {
+                id: item
+                required property var row // a ListedChat
+                width: list.width
+                Words {
+                    leftPadding: 10
+                    topPadding: 10
+                    bottomPadding: 2
+                    visible: text !== ""
+                    text: item.row.day.toUpperCase()
+                    font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.6 }
+                    color: Theme.tertiary
+                }
+                ListedChatRow {
+                    width: parent.width
+                    chat: item.row
+                    now: page.now
+                    onOpened: {
+                        page.dismissed()
+                        chats.open(item.row.info)
+                    }
+                    onRenamed: title => chats.rename(item.row.info, title)
+                    onRemoved: chats.remove(item.row.info)
+                }
+            }
+            footer: Item {
+                width: list.width
+                height: visible ? 30 : 0
+                visible: chats.library.hasMore
+                Row {
+                    anchors.centerIn: parent
+                    spacing: 6
+                    Spinner { size: 12 }
+                    Words { text: "Loading more chats…"; font.pixelSize: Theme.caption; color: Theme.tertiary }
+                }
+            }
+            FingerDrag { }
+        }
+    }
+}

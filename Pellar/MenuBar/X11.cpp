@@ -1,0 +1,115 @@
+#include "MenuBar/X11.h"
+
+#include <QGuiApplication>
+#include <array>
+#include <memory>
+#include <xcb/xcb.h>
+
+struct Freed {
+    void operator()(void *reply) const { std::free(reply); }
+};
+template <class Reply>
+using Owned = std::unique_ptr<Reply, Freed>;
+
+static xcb_connection_t *connection()
+{
+    const auto *application = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return application ? application->connection() : nullptr;
+}
+
+static xcb_window_t root()
+{
+    return xcb_setup_roots_iterator(xcb_get_setup(connection())).data->root;
+}
+
+static xcb_atom_t atom(const QByteArray &name)
+{
+    const Owned<xcb_intern_atom_reply_t> reply(
+        xcb_intern_atom_reply(connection(), xcb_intern_atom(connection(), false, name.size(), name.constData()), nullptr));
+    return reply ? reply->atom : XCB_ATOM_NONE;
+}
+
+// What a window's property holds. Empty when it has none.
+static QList<quint32> numbers(xcb_window_t window, xcb_atom_t property)
+{
+    const auto asked = xcb_get_property(connection(), false, window, property, XCB_ATOM_ANY, 0, 4096);
+    const Owned<xcb_get_property_reply_t> reply(xcb_get_property_reply(connection(), asked, nullptr));
+    if (!reply || reply->format != 32)
+        return {};
+    const auto *first = static_cast<const quint32 *>(xcb_get_property_value(reply.get()));
+    return {first, first + reply->value_len};
+}
+
+bool X11::isThere()
+{
+    return connection();
+}
+
+bool X11::hasCompositor()
+{
+    const auto asked = xcb_get_selection_owner(connection(), atom("_NET_WM_CM_S0"));
+    const Owned<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(connection(), asked, nullptr));
+    return reply && reply->owner != XCB_WINDOW_NONE;
+}
+
+// The strips along the edges of all screens together that a window keeps free.
+static QList<QRect> strips(xcb_window_t window, xcb_atom_t property, const QSize &all)
+{
+    const QList<quint32> kept = numbers(window, property);
+    if (kept.size() != 12)
+        return {};
+    const auto at = [&](int place) { return int(kept[place]); };
+    return {{0, at(4), at(0), at(5) - at(4) + 1}, {all.width() - at(1), at(6), at(1), at(7) - at(6) + 1},
+        {at(8), 0, at(9) - at(8) + 1, at(2)}, {at(10), all.height() - at(3), at(11) - at(10) + 1, at(3)}};
+}
+
+QRect X11::room(const QScreen &screen)
+{
+    if (!isThere() || QGuiApplication::screens().size() == 1)
+        return screen.availableGeometry();
+    // With several screens the toolkit doesn't know.
+    const Owned<xcb_get_geometry_reply_t> all(xcb_get_geometry_reply(connection(), xcb_get_geometry(connection(), root()), nullptr));
+    const qreal scale = screen.devicePixelRatio();
+    const QRect whole(screen.geometry().topLeft(), screen.geometry().size() * scale); // in the server's pixels
+    QMargins bars;
+    const xcb_atom_t property = atom("_NET_WM_STRUT_PARTIAL");
+    for (const xcb_window_t window : numbers(root(), atom("_NET_CLIENT_LIST"))) {
+        const QList<QRect> strips = ::strips(window, property, all ? QSize(all->width, all->height) : QSize());
+        for (int side = 0; side < strips.size(); ++side) {
+            const QRect bar = strips[side] & whole;
+            if (bar.isEmpty())
+                continue;
+            if (side == 0)
+                bars.setLeft(std::max(bars.left(), bar.width()));
+            else if (side == 1)
+                bars.setRight(std::max(bars.right(), bar.width()));
+            else if (side == 2)
+                bars.setTop(std::max(bars.top(), bar.height()));
+            else
+                bars.setBottom(std::max(bars.bottom(), bar.height()));
+        }
+    }
+    return screen.geometry().marginsRemoved((QMarginsF(bars) / scale).toMargins());
+}
+
+void X11::keepOffLists(const QWindow &window)
+{
+    if (!isThere())
+        return;
+    const std::array states{atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")};
+    xcb_change_property(connection(), XCB_PROP_MODE_REPLACE, window.winId(), atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(),
+        states.data());
+}
+
+void X11::giveKeyboard(const QWindow &window)
+{
+    if (!isThere())
+        return;
+    xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32};
+    message.window = window.winId();
+    message.type = atom("_NET_ACTIVE_WINDOW");
+    message.data.data32[0] = 2; // it is the user's own wish
+    xcb_send_event(connection(), false, root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+        reinterpret_cast<const char *>(&message));
+    xcb_flush(connection());
+}
