@@ -91,10 +91,16 @@ QVariantMap Conversation::voices() const
     return voices;
 }
 
+QString Conversation::answering() const
+{
+    const Agent *lead = speakers_.leader();
+    return lead ? lead->name : QString();
+}
+
 // Works out what follows from the kind of chat, and from what was said and opened.
 void Conversation::describe()
 {
-    description_ = ChatDescription::of(kind_, speakers_.leader() ? speakers_.leader()->name : QString());
+    description_ = ChatDescription::of(kind_, answering());
     if (description_.place == InboxPlace() && live())
         description_.place = {InboxPlace::Kind::Session, live()->id()};
     if (description_.place.kind == InboxPlace::Kind::Session && live() && !live()->title().isEmpty())
@@ -131,7 +137,6 @@ void Conversation::renew(const Agent &agent)
     hearSpeakers();
 }
 
-// Who speaks here may have changed since.
 void Conversation::hearSpeakers()
 {
     if (description_.isShared)

@@ -35,6 +35,7 @@ class Conversation : public QObject {
     Q_PROPERTY(SlashCommands *commands READ commands CONSTANT)
     Q_PROPERTY(MadeShown *made READ made CONSTANT)
     Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who can speak where several do, by handle
+    Q_PROPERTY(QString answering READ answering NOTIFY voicesChanged) // the name of the one among them who answers, or empty
     OBSERVED(bool, isBusy) // with a turn, or with opening its session
     OBSERVED(bool, opening) // what was said before
     OBSERVED(QString, failure)
@@ -68,6 +69,7 @@ public:
     SlashCommands *commands() { return &commands_; }
     MadeShown *made() { return &made_; }
     QVariantMap voices() const;
+    QString answering() const;
     Q_SIGNAL void voicesChanged();
 
     // What the agents of this chat see of the web. Holds for sessions that begin afterwards.
@@ -83,6 +85,8 @@ public:
     Q_INVOKABLE void refresh();
     // The agent has changed. Nothing when the chat isn't with that one.
     void renew(const Agent &agent);
+    // Who speaks here, and who answers, may have changed since.
+    void hearSpeakers();
 
     // Has a model write why the chat asks this; an empty text when it can't be had.
     void explain(const PendingApproval &asked, const std::function<void(const QString &why)> &then);
@@ -106,7 +110,6 @@ private:
         return std::get_if<Type>(&kind_);
     }
     void describe();
-    void hearSpeakers();
     void take(const ChatSpeakers &speakers);
     void show(const OpenedChat &opened);
     std::optional<Model> ownModel() const;

@@ -104,3 +104,9 @@ void OpenChats::renew(const Agent &agent, const Workspace &workspace)
     for (Conversation *chat : in(workspace.handle))
         chat->renew(agent);
 }
+
+void OpenChats::hearSpeakers(const Workspace &workspace)
+{
+    for (Conversation *chat : in(workspace.handle))
+        chat->hearSpeakers();
+}

@@ -32,6 +32,8 @@ public:
     // An agent has another name, model or instructions. Its chats show it at once, and open its main chat anew when a turn that runs
     // there has ended.
     void renew(const Agent &agent, const Workspace &workspace);
+    // A team or a project has other members, or another lead.
+    void hearSpeakers(const Workspace &workspace);
 
 private:
     friend Conversation;

@@ -20,6 +20,7 @@ ProjectRoster::ProjectRoster(const Workspace &workspace) :
     connect(this, &ProjectRoster::projectsChanged, this, [this] {
         agents_->refresh();
         teams_->refresh();
+        OpenChats::shared().hearSpeakers(this->workspace());
     });
 }
 
@@ -29,17 +30,17 @@ std::optional<Project> ProjectRoster::project(const QString &handle) const
     return found == projects().end() ? std::nullopt : std::optional(*found);
 }
 
-static QString freeHandleAmong(const QList<Project> &projects, const QString &name)
+static QString freeHandleAmong(const QList<Project> &projects, const QString &name, const QString &otherwise)
 {
     QStringList taken;
     for (const Project &project : projects)
         taken.append(project.handle);
-    return Typed::freeHandle(name, taken, "project");
+    return Typed::freeHandle(name, taken, otherwise);
 }
 
-QString ProjectRoster::freeHandle(const QString &name) const
+QString ProjectRoster::freeHandle(const QString &name, const QString &otherwise) const
 {
-    return freeHandleAmong(projects(), name);
+    return freeHandleAmong(projects(), name, otherwise);
 }
 
 void ProjectRoster::add(const QString &name, const QString &handle, const QString &description, Outcome *outcome)
@@ -50,7 +51,7 @@ void ProjectRoster::add(const QString &name, const QString &handle, const QStrin
         if (typed.startsWith(Project::mark))
             typed.remove(0, qstrlen(Project::mark));
         return Projects::create({.name = clean,
-                                    .handle = typed.isEmpty() ? freeHandleAmong(Projects::discover().projects, clean) : typed,
+                                    .handle = typed.isEmpty() ? freeHandleAmong(Projects::discover().projects, clean, "project") : typed,
                                     .description = Typed::line(description)},
             Projects::folder());
     };

@@ -18,8 +18,8 @@ public:
 
     std::optional<Project> project(const QString &handle) const;
 
-    // A handle for a new project that none has yet.
-    Q_INVOKABLE QString freeHandle(const QString &name) const;
+    // A handle for a new project that none has yet; `otherwise` is for a name without letters.
+    Q_INVOKABLE QString freeHandle(const QString &name, const QString &otherwise) const;
     // Each gives the project as it is then. Without a handle it gets one made from its name.
     Q_INVOKABLE void add(const QString &name, const QString &handle, const QString &description, Outcome *outcome);
     // Writes only what differs from `project`: the rest may have changed since that was read.

@@ -26,7 +26,7 @@ SidebarPage {
     onNowChanged: side.refresh() // those who work on tasks may do so for long
 
     ProfileSide { id: side; whose: page.project }
-    ProjectMemberList { id: members; personnel: page.personnel; project: page.project }
+    MemberList { id: members; personnel: page.personnel; whose: page.project }
 
     SidebarHeading { kind: "Project"; symbol: "folder.fill"; title: page.project.name; detail: page.project.description }
     Part {

@@ -7,10 +7,11 @@
 ProjectThreads::ProjectThreads(const Workspace &workspace) :
     workspace_(workspace), projects_(ofWorkspace<ProjectRoster>(workspace)), agents_(ofWorkspace<AgentRoster>(workspace))
 {
-    connect(projects(), &ProjectRoster::projectsChanged, this, &ProjectThreads::settle);
-    connect(projects(), &Roster::leavingChanged, this, &ProjectThreads::settle);
-    connect(agents_.get(), &AgentRoster::agentsChanged, this, &ProjectThreads::settle);
-    connect(agents_.get(), &AgentRoster::ownedChanged, this, &ProjectThreads::settle);
+    const auto follow = [this] { settle(chosen()); };
+    connect(projects(), &ProjectRoster::projectsChanged, this, follow);
+    connect(projects(), &Roster::leavingChanged, this, follow);
+    connect(agents_.get(), &AgentRoster::agentsChanged, this, follow);
+    connect(agents_.get(), &AgentRoster::ownedChanged, this, follow);
     if (projects()->isRead()) // another window has read them, who knows when
         projects()->refresh();
 }
@@ -26,9 +27,8 @@ void ProjectThreads::choose(const QString &project)
     ++choices_;
     if (chosen() == project)
         return;
-    set_chosen(project);
     groupChats_.show({});
-    settle();
+    settle(project);
     findGroupChats();
 }
 
@@ -57,20 +57,23 @@ void ProjectThreads::show(const QString &project, const std::function<void()> &t
     });
 }
 
-// Follows the record of the chosen project, and opens its main chat.
-void ProjectThreads::settle()
+// Follows the record of the chosen project, and opens its main chat. Whoever hears of a change finds all of it done.
+void ProjectThreads::settle(const QString &handle)
 {
-    const std::optional<Project> project = projects()->project(chosen());
-    if (!project)
-        set_chosen({});
+    const std::optional<Project> project = projects()->project(handle);
+    const QString chosen = project ? handle : QString();
     ChatTabs *tabs = project ? tabsOf(*project) : nullptr;
-    if (project && !projects()->leaving().contains(chosen()))
+    if (project && !projects()->leaving().contains(handle))
         tabs->openMain(ProjectsChat{.project = *project, .id = "main"});
-    const bool isOther = std::exchange(shown_, tabs) != tabs;
-    set_project(project);
-    set_canBegin(starter().has_value());
+    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = std::exchange(shown_, tabs) != tabs;
+    const bool hasChanged = std::exchange(project_, project) != project;
     if (isOther)
+        emit chosenChanged();
+    if (hasChanged)
+        emit projectChanged();
+    if (hasOtherTabs)
         emit tabsChanged();
+    set_canBegin(starter().has_value());
 }
 
 ChatTabs *ProjectThreads::tabsOf(const Project &project)
@@ -80,6 +83,10 @@ ChatTabs *ProjectThreads::tabsOf(const Project &project)
         return tabs.get();
     tabs = std::make_unique<ChatTabs>(workspace_);
     connect(tabs.get(), &ChatTabs::closed, this, &ProjectThreads::findGroupChats);
+    connect(tabs.get(), &ChatTabs::frontChanged, this, [this, tabs = tabs.get()] {
+        if (tabs == shown_ && tabs->front().isEmpty()) // the profile lists them
+            findGroupChats();
+    });
     // A thread that was broken out of the main chat opens, whatever is shown by now.
     connect(tabs.get(), &ChatTabs::brokenOut, this, [this, handle = project.handle](const BrokenOut &thread) {
         if (const std::optional<Project> project = projects()->project(handle); project && !thread.chat.isEmpty())

@@ -46,7 +46,7 @@ public:
     bool holdsSession(const QString &session) const;
 
 private:
-    void settle();
+    void settle(const QString &handle);
     ChatTabs *tabsOf(const Project &project);
     std::optional<Agent> starter() const;
     void findGroupChats();

@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Kit
 import Pellar.Themes
 
 // One short fact in the heading of a profile.
@@ -7,6 +8,7 @@ Rectangle {
 
     property string symbol
     property string text
+    property string help // a tooltip, if it has one
 
     implicitWidth: face.implicitWidth + 18
     implicitHeight: 23
@@ -14,7 +16,9 @@ Rectangle {
     color: Theme.primary(0.07)
     Accessible.role: Accessible.StaticText
     Accessible.name: text
+    Accessible.description: help
 
+    Help { text: chip.help }
     Row {
         id: face
         anchors.centerIn: parent

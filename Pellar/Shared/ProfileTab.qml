@@ -9,7 +9,11 @@ Press {
     required property string symbol
     property bool canClose
 
+    readonly property bool isClosing: cross.activeFocus // the keyboard is on its cross
+
     signal closed()
+
+    function takeKeyboard() { (canClose ? cross : tab).forceActiveFocus(Qt.TabFocusReason) }
 
     implicitHeight: 36
     corner: 10

@@ -147,13 +147,18 @@ Item {
                 model: strip.chats ? strip.chats.tabs : null
                 delegate: ProfileTab {
                     required property var row
+                    required property int index
                     width: strip.isScrolling ? strip.each : threads.whole > threads.most * threads.count ? Math.min(implicitWidth, threads.most) : implicitWidth
                     symbol: "bubble.left.fill"
                     text: row.title
                     isChosen: strip.front === row.id
                     canClose: true
                     onClicked: strip.chats.show(row.id)
-                    onClosed: strip.chats.close(row.id)
+                    onClosed: {
+                        const next = isClosing ? threads.itemAt(index + 1) ?? threads.itemAt(index - 1) ?? main : null
+                        strip.chats.close(row.id)
+                        next?.takeKeyboard()
+                    }
                     onActiveFocusChanged: if (activeFocus) strip.centre(this)
                 }
             }

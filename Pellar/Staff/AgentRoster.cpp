@@ -107,6 +107,12 @@ static std::optional<Agent> find(const QList<Agent> &agents, const QString &hand
     return found == agents.end() ? std::nullopt : std::optional(*found);
 }
 
+QString AgentRoster::modelName(const Agent &agent)
+{
+    const std::optional<Model> brain = agent.brain();
+    return brain ? brain->name : QString();
+}
+
 std::optional<Agent> AgentRoster::chief() const
 {
     return Found{agents()}.chief();

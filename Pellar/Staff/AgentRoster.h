@@ -30,6 +30,9 @@ public:
     // An agent was used just now, which its files may not tell yet.
     void noteUse(const QString &handle, const QDateTime &at);
 
+    // The name of the model that an agent thinks with; empty when that is gone.
+    Q_INVOKABLE static QString modelName(const Agent &agent);
+
     std::optional<Agent> chief() const;
     QVariant chiefOrUndefined() const;
     std::optional<Agent> agent(const QString &handle) const; // among `agents`

@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Kit
 import Pellar.Shared
 import Pellar.Staff
 import Pellar.Themes
@@ -10,11 +11,11 @@ Item {
     required property QtObject personnel
     required property var team
     property real corner: 12
-    property alias trouble: joining.trouble
 
     anchors.fill: parent
 
-    Outcome { id: joining }
+    Outcome { id: joining; onTroubleChanged: if (trouble !== "") told.restart() }
+    Timer { id: told; interval: 8000 }
     DropArea {
         id: area
 
@@ -22,7 +23,10 @@ Item {
         function newcomers(drag) { return drag.hasUrls ? [] : drop.personnel.newcomers(drag.text, drop.team) }
 
         anchors.fill: parent
-        onEntered: drag => drag.accepted = newcomers(drag).length > 0
+        onEntered: drag => {
+            told.stop()
+            drag.accepted = newcomers(drag).length > 0
+        }
         onDropped: dropped => {
             const agents = newcomers(dropped)
             if (agents.length === 0)
@@ -30,6 +34,16 @@ Item {
             dropped.accept(Qt.CopyAction)
             drop.personnel.teams.addMembers(agents, drop.team.handle, joining)
         }
+    }
+    // What went wrong stands there for a while.
+    Rectangle {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 14 }
+        width: failure.width + 24
+        height: failure.height + 12
+        radius: 14
+        visible: told.running
+        color: Theme.glass.bottom
+        Trouble { id: failure; anchors.centerIn: parent; width: Math.min(implicitWidth, drop.width - 60); text: joining.trouble; color: Theme.red }
     }
     Item {
         anchors.fill: parent

@@ -11,11 +11,15 @@ Personnel::Personnel(const Workspace &workspace) :
     workspace_(workspace), agents_(ofWorkspace<AgentRoster>(workspace)), teams_(ofWorkspace<TeamRoster>(workspace)),
     people_(ofWorkspace<PeopleRoster>(workspace))
 {
-    connect(agents(), &AgentRoster::agentsChanged, this, &Personnel::settle);
-    connect(agents(), &Roster::leavingChanged, this, &Personnel::settle);
-    connect(teams(), &TeamRoster::teamsChanged, this, &Personnel::settle);
-    connect(teams(), &Roster::leavingChanged, this, &Personnel::settle);
-    connect(people(), &PeopleRoster::peopleChanged, this, &Personnel::settle);
+    connect(agents(), &AgentRoster::agentsChanged, this, &Personnel::recordsChanged);
+    connect(agents(), &AgentRoster::ownedChanged, this, &Personnel::recordsChanged);
+    connect(teams(), &TeamRoster::teamsChanged, this, &Personnel::recordsChanged);
+    connect(teams(), &TeamRoster::ownedChanged, this, &Personnel::recordsChanged);
+    connect(people(), &PeopleRoster::peopleChanged, this, &Personnel::recordsChanged);
+    const auto follow = [this] { settle(chosen()); };
+    connect(this, &Personnel::recordsChanged, this, follow);
+    connect(agents(), &Roster::leavingChanged, this, follow);
+    connect(teams(), &Roster::leavingChanged, this, follow);
     if (agents()->isRead()) // another window has read them, who knows when
         refresh();
 }
@@ -34,10 +38,9 @@ void Personnel::set(const std::optional<PersonnelChoice> &who)
     ++choices_;
     if (chosen() == who)
         return;
-    set_chosen(who);
-    chats_.show({});
     sessions_.clear();
-    settle();
+    showChats({});
+    settle(who);
     findChats();
 }
 
@@ -82,26 +85,35 @@ void Personnel::show(const PersonnelChoice &who, const std::function<void()> &th
     });
 }
 
-// Follows the records of the one who is chosen, and opens what belongs to them.
-void Personnel::settle()
+// Follows the records of the one who is chosen, and opens what belongs to them. Whoever hears of a change finds all of it done: a page
+// is made once, for the right one.
+void Personnel::settle(const std::optional<PersonnelChoice> &who)
 {
-    if (chosen() && !isKnown(*chosen()))
-        set_chosen({});
-    const QString handle = chosen() ? chosen()->handle : QString();
-    const auto isChosen = [&](Kind kind) { return chosen() && chosen()->kind == kind; };
+    const std::optional<PersonnelChoice> chosen = who && isKnown(*who) ? who : std::nullopt;
+    const QString handle = chosen ? chosen->handle : QString();
+    const auto isChosen = [&](Kind kind) { return chosen && chosen->kind == kind; };
     const std::optional<Agent> agent = isChosen(Kind::Agent) ? agents()->agent(handle) : std::nullopt;
+    const std::optional<Person> person = isChosen(Kind::Person) ? people()->person(handle) : std::nullopt;
     const std::optional<Team> team = isChosen(Kind::Team) ? teams()->team(handle) : std::nullopt;
     const bool isLeaving = agents()->leaving().contains(handle) || teams()->leaving().contains(handle);
-    ChatTabs *tabs = agent || team ? tabsOf(*chosen()) : nullptr;
+    ChatTabs *tabs = agent || team ? tabsOf(*chosen) : nullptr;
     if (agent && !isLeaving)
         tabs->openMain(AgentsMainChat{*agent});
     if (team && !isLeaving)
         tabs->openMain(TeamsChat{.team = *team, .id = "main"});
-    const bool isOther = std::exchange(tabs_, tabs) != tabs;
-    set_agent(agent);
-    set_team(team);
-    set_person(isChosen(Kind::Person) ? people()->person(handle) : std::nullopt);
+
+    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = std::exchange(tabs_, tabs) != tabs;
+    const bool isOtherAgent = std::exchange(agent_, agent) != agent, isOtherPerson = std::exchange(person_, person) != person;
+    const bool isOtherTeam = std::exchange(team_, team) != team;
     if (isOther)
+        emit chosenChanged();
+    if (isOtherAgent)
+        emit agentChanged();
+    if (isOtherPerson)
+        emit personChanged();
+    if (isOtherTeam)
+        emit teamChanged();
+    if (hasOtherTabs)
         emit tabsChanged();
 }
 
@@ -112,6 +124,10 @@ ChatTabs *Personnel::tabsOf(const PersonnelChoice &who)
         return open.tabs.get();
     open = {who, std::make_unique<ChatTabs>(workspace_)};
     connect(open.tabs.get(), &ChatTabs::closed, this, &Personnel::findChats);
+    connect(open.tabs.get(), &ChatTabs::frontChanged, this, [this, tabs = open.tabs.get()] {
+        if (tabs == tabs_ && tabs->front().isEmpty()) // the profile lists them
+            findChats();
+    });
     connect(open.tabs.get(), &ChatTabs::brokenOut, this, [this, who](const BrokenOut &thread) { openBrokenOut(who, thread); });
     if (who.kind == Kind::Agent)
         connect(open.tabs.get(), &ChatTabs::used, this, [this, who](const QDateTime &at) { agents()->noteUse(who.handle, at); });
@@ -143,13 +159,19 @@ void Personnel::findChats()
                 rows.append({.id = chat.id, .title = chat.title, .updated = chat.updated});
                 sessions_[chat.id] = chat;
             }
-            chats_.show(rows);
+            showChats(rows);
         });
     if (team())
         teams()->findChats(*team(), [this, here = QPointer(this), who](const QList<AgentChat> &found) {
             if (here && chosen() == who)
-                chats_.show(found);
+                showChats(found);
         });
+}
+
+void Personnel::showChats(const QList<AgentChat> &chats)
+{
+    chats_.show(chats);
+    set_chatCount(chats.size());
 }
 
 void Personnel::newThread()

@@ -36,6 +36,7 @@ private:
     OPTIONAL_OBSERVED(Team, team)
     Q_PROPERTY(ChatTabs *tabs READ tabs NOTIFY tabsChanged) // of the chosen agent or team, else null
     Q_PROPERTY(QAbstractItemModel *chats READ chats CONSTANT) // of AgentChat: their saved chats, the latest first
+    OBSERVED(int, chatCount)
 
 public:
     explicit Personnel(const Workspace &workspace);
@@ -46,6 +47,7 @@ public:
     PeopleRoster *people() const { return people_.get(); }
     ChatTabs *tabs() const { return tabs_; }
     Q_SIGNAL void tabsChanged();
+    Q_SIGNAL void recordsChanged(); // of anybody, also of those who belong to projects
     Rows<AgentChat, &AgentChat::id> *chats() { return &chats_; }
 
     Q_INVOKABLE void refresh();
@@ -97,8 +99,9 @@ private:
     };
     void toggle(const PersonnelChoice &who) { set(chosen() == who ? std::nullopt : std::optional(who)); }
     bool isKnown(const PersonnelChoice &who) const;
-    void settle();
+    void settle(const std::optional<PersonnelChoice> &who);
     void findChats();
+    void showChats(const QList<AgentChat> &chats);
     ChatTabs *tabsOf(const PersonnelChoice &who);
     void openBrokenOut(const PersonnelChoice &who, const BrokenOut &thread);
 

@@ -66,7 +66,6 @@ Column {
                 symbol: row.symbol
                 text: row.title
                 detail: row.kindTitle + " · " + ChatText.ago(row.at, pages.now)
-                help: row.title
                 file: row.dragged
                 isButton: true
                 onClicked: pages.openedFile(row)

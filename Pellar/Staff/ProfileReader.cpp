@@ -59,6 +59,12 @@ void ProfileReader::setWorkspace(const QVariant &workspace)
     refresh();
 }
 
+void ProfileReader::setIsSeen(bool isSeen)
+{
+    if (std::exchange(isSeen_, isSeen) < isSeen)
+        refresh();
+}
+
 void ProfileReader::refresh()
 {
     if (whose_.index() == 0) {

@@ -11,13 +11,14 @@
 #include <QtQml/qqmlregistration.h>
 
 // Reads for a page what belongs to one agent, person, team or project. Views make it for their own:
-//   ProfileSide { id: side; whose: page.agent; workspace: Surroundings.boundWorkspace }
-// Going to another one empties it at once.
+//   ProfileSide { id: side; whose: page.agent; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
+// Going to another one empties it at once. It reads anew whenever the page is seen again.
 class ProfileReader : public QObject {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QVariant whose READ whose WRITE setWhose NOTIFY whoseChanged)
     Q_PROPERTY(QVariant workspace MEMBER workspace_ WRITE setWorkspace) // undefined: the one on screen
+    Q_PROPERTY(bool isSeen MEMBER isSeen_ WRITE setIsSeen)
     OBSERVED(bool, isRead)
 
 public:
@@ -27,6 +28,7 @@ public:
     QVariant whose() const;
     void setWhose(const QVariant &whose);
     void setWorkspace(const QVariant &workspace);
+    void setIsSeen(bool isSeen);
     Q_SIGNAL void whoseChanged();
     Q_INVOKABLE void refresh();
 
@@ -39,5 +41,6 @@ protected:
 private:
     Whose whose_;
     QVariant workspace_;
+    bool isSeen_ = true;
     Errand reading_; // the latest; earlier ones are let go
 };

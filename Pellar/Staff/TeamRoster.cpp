@@ -29,6 +29,8 @@ TeamRoster::TeamRoster(const Workspace &workspace) :
         };
     })
 {
+    for (const auto changed : {&TeamRoster::teamsChanged, &TeamRoster::ownedChanged})
+        connect(this, changed, this, [this] { OpenChats::shared().hearSpeakers(this->workspace()); });
 }
 
 static std::optional<Team> find(const QList<Team> &teams, const QString &handle)

@@ -40,7 +40,7 @@ SidebarPage {
         }
     }
 
-    TeamMemberList { id: members; personnel: page.personnel; team: page.team }
+    MemberList { id: members; personnel: page.personnel; whose: page.team }
     Outcome { id: changing }
     PopMenu {
         id: menu
@@ -66,7 +66,7 @@ SidebarPage {
     }
 
     SidebarHeading { kind: "Team"; symbol: "folder.and.person.fill"; title: page.team.name; detail: ProfileLook.members(page.team.members.length) }
-    Trouble { leftPadding: 10; rightPadding: 10; text: changing.trouble || drop.trouble; color: Theme.red }
+    Trouble { leftPadding: 10; rightPadding: 10; text: changing.trouble; color: Theme.red }
     Part {
         title: "Lead"
         visible: page.team.members.length > 0
@@ -87,5 +87,5 @@ SidebarPage {
             }
         }
     }
-    over: MemberDrop { id: drop; personnel: page.personnel; team: page.team }
+    over: MemberDrop { personnel: page.personnel; team: page.team }
 }

@@ -198,7 +198,7 @@ Item {
                             focus: true
                             personnel: here.personnel
                             threads: here.threads
-                            bundles: here.toolbox.knowledge.bundles
+                            library: here.toolbox.knowledge
                             sidebar: here.sidebar
                             onAsked: summon => navigation.answer(summon)
                             onWantsProject: here.forms.open(FormKind.Project)

@@ -1,8 +1,9 @@
 #include "Asked.h"
-#include "Projects/ProjectLists.h"
+#include "Projects/ProjectCandidates.h"
 #include "Projects/ProjectThreads.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Sessions.h"
+#include "Staff/MemberList.h"
 
 #include <QDir>
 
@@ -40,14 +41,17 @@ TEST_F(ProjectThreadsTest, PutsPeopleOnAProjectWithTheirParts)
 
     Personnel personnel(place);
     ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead() && personnel.people()->isRead(); }));
-    ProjectMemberList members;
+    ProjectCandidates candidates;
+    candidates.setPersonnel(&personnel);
+    candidates.setProject(*projects->project("cafe-site-2"));
+    candidates.set_wanted("cl EO");
+    ASSERT_EQ(candidates.rows()->rowCount(), 1);
+    EXPECT_EQ(candidates.rows()->rows().first().name, "Cleo");
+    candidates.setProject(project);
+    EXPECT_FALSE(candidates.areAny());
+    MemberList members;
     members.setPersonnel(&personnel);
-    members.setProject(*projects->project("cafe-site-2"));
-    members.set_wanted("cl EO");
-    ASSERT_EQ(members.candidates()->rowCount(), 1);
-    EXPECT_EQ(members.candidates()->rows().first().name, "Cleo");
-    members.setProject(project);
-    EXPECT_EQ(members.candidates()->rowCount(), 0);
+    members.setWhose(QVariant::fromValue(project));
     EXPECT_EQ(members.rows()->rows().first().handle, "ada");
 }
 

@@ -6,15 +6,17 @@ Press {
     id: button
 
     property bool isProminent
+    property string symbol // before the words, if it has one
 
     corner: 8
     opacity: enabled ? (down ? 0.72 : 1) : 0.45
     contentItem: Item {
-        implicitWidth: words.implicitWidth + 28
+        implicitWidth: words.implicitWidth + words.anchors.leftMargin + 14
         implicitHeight: 30
+        Symbol { x: 14; anchors.verticalCenter: parent.verticalCenter; visible: name !== ""; name: button.symbol; size: 12; weight: Font.Medium; color: words.color }
         Words {
             id: words
-            anchors { fill: parent; leftMargin: 14; rightMargin: 14 }
+            anchors { fill: parent; leftMargin: button.symbol === "" ? 14 : 32; rightMargin: 14 }
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter
             text: button.text

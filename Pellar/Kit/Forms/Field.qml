@@ -30,6 +30,7 @@ T.TextField {
         text = given
         followed = text
     }
+    onActiveFocusChanged: if (activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason)) selectAll()
 
     Words {
         anchors { fill: parent; leftMargin: field.leftPadding; rightMargin: field.rightPadding }

@@ -1,6 +1,5 @@
 import QtQuick
 import Pellar.Kit
-import Pellar.Projects
 import Pellar.Shared
 import Pellar.Themes
 
@@ -26,60 +25,74 @@ Column {
         font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.8 }
         color: Theme.secondary
     }
-    Press {
-        id: button
+    Rectangle {
         width: parent.width
-        corner: 8
-        text: row.kind + " " + row.candidate.name
-        spokenRole: Accessible.CheckBox
-        Accessible.description: row.isPicked ? "Selected" : "Not selected"
-        onClicked: row.pick()
-        contentItem: Item {
-            implicitHeight: 38
-            Symbol {
-                id: tick
-                x: 10
-                anchors.verticalCenter: parent.verticalCenter
-                name: row.isPicked ? "checkmark.circle.fill" : "circle"
-                size: 15
-                color: row.isPicked ? Theme.accent : Theme.tertiary
+        height: column.height
+        radius: 8
+        color: Qt.alpha(Theme.accent, row.isPicked ? 0.12 : button.isUnderPointer ? 0.07 : 0)
+
+        Column {
+            id: column
+            width: parent.width
+            bottomPadding: row.isPicked ? 8 : 0
+
+            Press {
+                id: button
+                width: parent.width
+                corner: 8
+                text: row.kind + " " + row.candidate.name
+                spokenRole: Accessible.CheckBox
+                Accessible.description: row.isPicked ? "Selected" : "Not selected"
+                onClicked: row.pick()
+                contentItem: Item {
+                    implicitHeight: 38
+                    Symbol {
+                        id: tick
+                        x: 10
+                        anchors.verticalCenter: parent.verticalCenter
+                        name: row.isPicked ? "checkmark.circle.fill" : "circle"
+                        size: 15
+                        color: row.isPicked ? Theme.accent : Theme.tertiary
+                    }
+                    Loader {
+                        id: picture
+                        x: 35
+                        anchors.verticalCenter: parent.verticalCenter
+                        sourceComponent: row.kind === "Team" ? team : somebody
+                    }
+                    Words {
+                        id: name
+                        anchors { left: picture.right; leftMargin: 10; verticalCenter: parent.verticalCenter }
+                        width: Math.min(implicitWidth, parent.width - x - (handle.implicitWidth + 10) - (detail.width + 22))
+                        text: row.candidate.name
+                        font.weight: Font.Medium
+                    }
+                    Words {
+                        id: handle
+                        anchors { left: name.right; leftMargin: 10; verticalCenter: parent.verticalCenter }
+                        text: "@" + row.candidate.handle
+                        font.pixelSize: Theme.caption
+                        color: Theme.tertiary
+                    }
+                    Words {
+                        id: detail
+                        anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
+                        width: Math.min(implicitWidth, 220, parent.width / 3)
+                        text: row.candidate.detail
+                        font.pixelSize: Theme.caption
+                        color: Theme.secondary
+                    }
+                }
             }
-            Loader {
-                id: picture
-                x: 36
-                anchors.verticalCenter: parent.verticalCenter
-                sourceComponent: row.candidate.kind === ProjectCandidate.Team ? team : somebody
-            }
-            Words {
-                id: name
-                anchors { left: picture.right; leftMargin: 10; verticalCenter: parent.verticalCenter }
-                width: Math.min(implicitWidth, 180)
-                text: row.candidate.name
-                font.weight: Font.Medium
-            }
-            Words {
-                anchors { left: name.right; leftMargin: 10; verticalCenter: parent.verticalCenter }
-                text: "@" + row.candidate.handle
-                font.pixelSize: Theme.caption
-                color: Theme.tertiary
-            }
-            Words {
-                anchors { right: parent.right; rightMargin: 10; verticalCenter: parent.verticalCenter }
-                width: Math.min(implicitWidth, 200)
-                text: row.candidate.detail
-                font.pixelSize: Theme.caption
-                color: Theme.secondary
+            Field {
+                x: 71
+                width: parent.width - 81
+                visible: row.isPicked
+                placeholderText: row.candidate.name + "'s part on the project (optional)"
+                text: row.part
+                onTextEdited: row.named(text)
             }
         }
-        background: Rectangle { radius: 8; color: Qt.alpha(Theme.accent, row.isPicked ? 0.12 : button.isUnderPointer ? 0.07 : 0) }
-    }
-    Field {
-        x: 71
-        width: parent.width - 81
-        visible: row.isPicked
-        placeholderText: row.candidate.name + "'s part on the project (optional)"
-        text: row.part
-        onTextEdited: row.named(text)
     }
 
     Component { id: team; TeamPicture { team: row.candidate; side: 26 } }

@@ -17,7 +17,7 @@ FormPanel {
     implicitWidth: 520
     title: editing ? "Edit Project" : "New Project"
     symbol: editing ? "folder.fill" : "folder.badge.plus"
-    action: editing ? "Save" : "Create Project"
+    action: editing ? "Save" : "Add Project"
     canAct: /\S/.test(named.text) && !saving.isAwaited
     trouble: saving.trouble
     onAct: {
@@ -43,7 +43,7 @@ FormPanel {
             width: (parent.width - 12) / 2
             mark: "::"
             fixed: form.editing ? form.editing.handle : ""
-            made: /[a-z]/i.test(named.text) ? form.roster.freeHandle(named.text) : ""
+            made: form.roster.freeHandle(named.text, "")
             calledOn: "How it's referred to"
             nothing: "How the project is referred to."
             clean: text => form.personnel.typedHandle(text)

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Pellar.Kit
 import Pellar.Projects
 import Pellar.Shared
@@ -18,8 +19,12 @@ FormPanel {
     signal done()
 
     function pick(handle: string) {
+        adding.forget()
         picked = picked.includes(handle) ? picked.filter(one => one !== handle) : picked.concat(handle)
     }
+
+    // Some may have joined before one was refused.
+    onProjectChanged: picked = picked.filter(handle => !project?.members.some(member => member.handle === handle))
 
     implicitWidth: 560
     title: "Add Members to " + project.name
@@ -31,7 +36,7 @@ FormPanel {
     Component.onCompleted: search.forceActiveFocus()
 
     Outcome { id: adding; onCame: form.done() }
-    ProjectMemberList { id: members; personnel: form.personnel; project: form.project; wanted: search.text }
+    ProjectCandidates { id: candidates; personnel: form.personnel; project: form.project; wanted: search.text }
 
     Column {
         width: parent.width
@@ -45,24 +50,32 @@ FormPanel {
             height: 380 - search.height - 14 - foot.height
             clip: true
             spacing: 2
+            bottomMargin: 6
             boundsBehavior: Flickable.StopAtBounds
-            model: members.candidates
+            currentIndex: -1
+            T.ScrollBar.vertical: ScrollBar { }
+            model: candidates.rows
             delegate: CandidateRow {
                 required property var row
                 required property int index
-                readonly property var before: index > 0 ? members.candidates.data(members.candidates.index(index - 1, 0), Qt.UserRole) : undefined
+                readonly property var before: index > 0 ? candidates.rows.data(candidates.rows.index(index - 1, 0), Qt.UserRole) : undefined
                 width: list.width
                 candidate: row
                 startsKind: !before || before.kind !== row.kind
                 isPicked: form.picked.includes(row.handle)
                 part: form.parts[row.handle] || ""
-                onPick: form.pick(row.handle)
+                onPick: {
+                    form.pick(row.handle)
+                    Qt.callLater(() => list.positionViewAtIndex(index, ListView.Contain)) // the field for its part, too
+                }
                 onNamed: part => form.parts = Object.assign({}, form.parts, { [row.handle]: part })
             }
+            FingerDrag { }
+            FocusSight { view: list }
             Words {
                 anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
                 visible: list.count === 0
-                text: search.text.trim() !== "" ? "No one has that in their name." : "Everyone in the workspace is on " + form.project.name + " already."
+                text: candidates.areAny ? "No one has that in their name." : "Everyone in the workspace is on " + form.project.name + " already."
                 font.pixelSize: Theme.caption
                 color: Theme.secondary
                 horizontalAlignment: Text.AlignHCenter

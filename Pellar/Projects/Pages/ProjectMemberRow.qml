@@ -11,7 +11,8 @@ Item {
     required property string project // its name
     property bool isBusy // a change is being written
     readonly property bool isAgent: member.agent !== undefined
-    readonly property string name: member.name + (member.person && member.person.isYou ? " (you)" : "")
+    readonly property bool isOwn: (member.agent ?? member.team)?.projects.length > 0 // of projects: without a page of its own
+    readonly property string name: member.name + (member.person?.isYou ? " (you)" : "")
     readonly property string detail: {
         const listed = words => words.filter(word => word !== "").join(" · ")
         if (member.team) {
@@ -19,9 +20,10 @@ Item {
             return "Team · " + (count === 0 ? "No members" : count + " on it") + (member.team.lead === "" ? "" : ", led by @" + member.team.lead)
         }
         if (isAgent)
-            return listed([member.isFixed || member.of ? row.project + "'s own agent" : "Agent", member.agent.role])
+            return listed([isOwn ? project + "'s own agent" : "Agent", member.agent.role])
         return member.person ? listed(["Human", member.person.role]) : "No one in the workspace has this handle any more."
     }
+    property string known // the part as it was when the field last showed it
 
     signal opened()
     signal talked()
@@ -29,14 +31,20 @@ Item {
     signal removed()
     signal named(string part)
 
-    // Words that were typed since are never replaced by what comes back.
     function keep() {
         if (part.text.trim() !== member.part)
             named(part.text.trim())
     }
 
+    // Words that were typed since are never replaced by what comes back.
+    onMemberChanged: {
+        if (part.text === known || (!part.activeFocus && part.text.trim() === member.part))
+            part.text = member.part
+        known = member.part
+    }
+
     implicitHeight: 52
-    Component.onDestruction: keep()
+    Component.onDestruction: keep() // the cursor may still be in the field when the page goes
 
     Row {
         x: 12
@@ -46,11 +54,11 @@ Item {
 
         Press {
             id: who
-            width: 230
+            width: Math.min(230, parent.width / 2)
             height: parent.height
             text: row.name
             help: "Go to " + row.name
-            enabled: row.isAgent || row.member.person !== undefined || row.member.team !== undefined
+            enabled: !row.isOwn && (row.isAgent || row.member.person !== undefined || row.member.team !== undefined)
             onClicked: row.opened()
             contentItem: Item {
                 Loader {
@@ -70,29 +78,42 @@ Item {
             id: part
             anchors.verticalCenter: parent.verticalCenter
             width: parent.width - who.width - ends.width - 24
+            implicitHeight: 26
             placeholderText: "Part on the project"
             name: row.name + "'s part on the project"
-            text: row.member.part
             onAccepted: row.keep()
             onActiveFocusChanged: if (!activeFocus) row.keep()
+            background: Rectangle { radius: 6; color: Theme.primary(part.activeFocus ? 0.09 : 0.05) }
+            Help { text: "What " + row.name + " does on " + row.project + ". Everyone on the project is told it." }
         }
         Row {
             id: ends
             anchors.verticalCenter: parent.verticalCenter
-            spacing: 8
-            PanelIconButton {
-                visible: row.member.speaker !== undefined
-                symbol: "bubble.left"
-                help: "Start a thread with " + row.name + (row.member.team ? "'s lead, @" + row.member.team.lead + "," : "") + " in " + row.project
-                onClicked: row.talked()
-            }
-            Words {
-                visible: row.member.isLead
+            spacing: 12
+            Item {
+                width: 26
                 height: 24
-                verticalAlignment: Text.AlignVCenter
-                text: "★ Lead"
-                font { pixelSize: 11; weight: Font.DemiBold }
-                color: Theme.accent
+                PanelIconButton {
+                    visible: row.member.speaker !== undefined
+                    symbol: "bubble.left"
+                    help: "Start a thread with " + row.name + (row.member.team ? "'s lead, @" + row.member.team.lead + "," : "") + " in " + row.project
+                    onClicked: row.talked()
+                }
+            }
+            Rectangle {
+                visible: row.member.isLead
+                width: lead.width + 18
+                height: 24
+                radius: 12
+                color: Qt.alpha(Theme.accent, 0.14)
+                Row {
+                    id: lead
+                    anchors.centerIn: parent
+                    spacing: 4
+                    Symbol { anchors.verticalCenter: parent.verticalCenter; name: "star.fill"; size: 11; color: Theme.accent }
+                    Words { text: "Lead"; font { pixelSize: 12; weight: Font.DemiBold } color: Theme.accent }
+                }
+                Help { text: row.name + " leads " + row.project + ": what's said to the project comes to it." }
             }
             PanelTextButton {
                 visible: row.isAgent && !row.member.isLead
@@ -108,13 +129,14 @@ Item {
                 help: "Take " + row.name + " off " + row.project
                 onClicked: row.removed()
             }
-            Symbol {
-                anchors.verticalCenter: parent.verticalCenter
+            Item {
                 width: 26
+                height: 24
                 visible: row.member.isFixed
-                name: "lock"
-                size: 11
-                color: Theme.tertiary
+                Accessible.role: Accessible.StaticText
+                Accessible.name: row.name + " belongs to " + row.project + " alone"
+                Symbol { anchors.centerIn: parent; name: "lock"; size: 11; color: Theme.tertiary }
+                Help { text: row.name + " belongs to " + row.project + " alone, and stays on it." }
             }
         }
     }
@@ -122,5 +144,5 @@ Item {
     Component { id: agent; AgentPicture { agent: row.member.agent; side: 32 } }
     Component { id: person; PersonPicture { person: row.member.person; side: 32 } }
     Component { id: team; TeamPicture { team: row.member.team; side: 32 } }
-    Component { id: gone; Symbol { width: 32; name: "person.slash"; size: 14; color: Theme.secondary } }
+    Component { id: gone; Item { width: 32; height: 32; Symbol { anchors.centerIn: parent; name: "person.slash"; size: 14; color: Theme.secondary } } }
 }

@@ -13,6 +13,7 @@ Column {
     required property ProjectThreads threads
     required property var project
     readonly property int count: project.members.length
+    readonly property ProjectRoster projects: threads.projects
 
     signal asked(var summon)
     signal wantsMembers()
@@ -20,7 +21,7 @@ Column {
     width: parent ? parent.width : implicitWidth
     spacing: 10
 
-    ProjectMemberList { id: members; personnel: section.personnel; project: section.project }
+    MemberList { id: members; personnel: section.personnel; whose: section.project }
     Outcome { id: change }
 
     Item {
@@ -33,7 +34,7 @@ Column {
             font { pixelSize: 12; weight: Font.Medium }
             color: Theme.secondary
         }
-        PushButton { anchors.right: parent.right; visible: section.count > 0; text: "Add Member"; isProminent: true; help: "Add agents, humans and teams to the project"; onClicked: section.wantsMembers() }
+        AddMemberButton { anchors.right: parent.right; visible: section.count > 0; onClicked: section.wantsMembers() }
     }
     Rectangle {
         width: parent.width
@@ -55,9 +56,13 @@ Column {
                     isBusy: change.isAwaited
                     onOpened: section.asked(row.agent ? Summons.agent(row.handle) : row.person ? Summons.person(row.handle) : Summons.team(row.handle))
                     onTalked: section.threads.newThreadWith(row.speaker)
-                    onLedBy: section.threads.projects.setLead(row.handle, section.project.handle, change)
-                    onRemoved: section.threads.projects.removeMember(row.handle, section.project.handle, change)
-                    onNamed: part => section.threads.projects.setPart(part, row.handle, section.project.handle, change)
+                    onLedBy: section.projects.setLead(row.handle, section.project.handle, change)
+                    onRemoved: section.projects.removeMember(row.handle, section.project.handle, change)
+                    onNamed: part => {
+                        // A row also goes because its member has been taken off.
+                        if (section.project.members.some(member => member.handle === row.handle))
+                            section.projects.setPart(part, row.handle, section.project.handle, change)
+                    }
                     Rectangle { x: 56; width: parent.width - x; height: 1; visible: parent.index > 0; color: Theme.primary(0.14) }
                 }
             }
@@ -77,7 +82,7 @@ Column {
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
             }
-            PushButton { anchors.horizontalCenter: parent.horizontalCenter; text: "Add Member"; isProminent: true; onClicked: section.wantsMembers() }
+            AddMemberButton { anchors.horizontalCenter: parent.horizontalCenter; onClicked: section.wantsMembers() }
         }
     }
     Trouble { text: change.trouble; color: Theme.red }

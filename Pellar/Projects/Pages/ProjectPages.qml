@@ -13,16 +13,16 @@ Column {
     required property var project
     property var threads: [] // of SessionInfo and AgentChat, the latest first
     property var files
-    property ProfileSide side
+    required property ProfileSide side
     property var bundles: []
-    property var routines: []
+    property var routines: [] // of ProfileItem
     property Component members
     property int page: project.members.length === 0 ? ProjectPage.Members : ProjectPage.Threads
     property date now: new Date()
 
     readonly property var looks: ({
         [ProjectPage.Threads]: ["Threads", "bubble.left.and.bubble.right"],
-        [ProjectPage.Files]: ["Recent Files", "folder"],
+        [ProjectPage.Files]: ["Files", "folder"],
         [ProjectPage.Plan]: ["Plan", "checklist"],
         [ProjectPage.Knowledge]: ["Knowledge", "books.vertical"],
         [ProjectPage.Members]: ["Members", "person.2"],
@@ -47,30 +47,40 @@ Column {
         leading: 22
         onChose: page => pages.page = page
     }
-    Loader {
-        readonly property bool isMembers: pages.page === ProjectPage.Members
-        x: isMembers ? 22 : 12
-        width: parent.width - 2 * x
-        sourceComponent: isMembers ? pages.members : list
+    Repeater { // each page has rows of its own kind
+        model: [pages.page]
+        delegate: Loader {
+            required property int modelData
+            x: modelData === ProjectPage.Members ? 22 : 12
+            width: parent ? parent.width - 2 * x : 0
+            sourceComponent: [threads, files, plan, bundles, pages.members, routines][modelData]
+        }
     }
 
+    component List: ProfileList {
+        required property int page
+        nothing: ProjectPage.nothing(page, pages.project)
+    }
+    Component { id: threads; List { page: ProjectPage.Threads; model: pages.threads; delegate: thread } }
+    Component { id: files; List { page: ProjectPage.Files; model: pages.files; delegate: file } }
+    Component { id: bundles; List { page: ProjectPage.Knowledge; model: pages.bundles; delegate: bundle } }
+    Component { id: routines; List { page: ProjectPage.Routines; model: pages.routines; delegate: routine } }
     Component {
-        id: list
+        id: plan
         Column {
             spacing: 2
             Words {
-                visible: pages.page === ProjectPage.Plan && text !== ""
+                width: parent.width
+                visible: pages.side.tasks.length > 0
                 leftPadding: 10
+                rightPadding: 10
                 bottomPadding: 4
-                text: pages.side ? [pages.side.progress, pages.side.goal].filter(words => words !== "").join(" · ") : ""
+                text: [pages.side.progress, pages.side.goal].filter(words => words !== "").join(" · ")
                 font.pixelSize: Theme.caption
                 color: Theme.secondary
+                wrapMode: Text.Wrap
             }
-            ProfileList {
-                model: [pages.threads, pages.files, pages.side ? pages.side.tasks : [], pages.bundles, [], pages.routines][pages.page]
-                nothing: ProjectPage.nothing(pages.page, pages.project)
-                delegate: [thread, file, task, bundle, thread, routine][pages.page]
-            }
+            List { page: ProjectPage.Plan; model: pages.side.tasks; delegate: task }
         }
     }
     Component {
@@ -93,7 +103,6 @@ Column {
             symbol: row.symbol
             text: row.title
             detail: row.kindTitle + " · " + ChatText.ago(row.at, pages.now)
-            help: row.title
             file: row.dragged
             isButton: true
             onClicked: pages.openedFile(row)
@@ -108,7 +117,7 @@ Column {
             text: modelData.title
             detail: modelData.detail
             isButton: modelData.opens !== ""
-            onClicked: pages.openedTask(modelData.opens)
+            onClicked: if (isButton) pages.openedTask(modelData.opens)
         }
     }
     Component {
@@ -119,7 +128,6 @@ Column {
             symbol: "books.vertical"
             text: modelData.bundle.title
             detail: modelData.documents + " document" + (modelData.documents === 1 ? "" : "s")
-            help: text
             isButton: true
             onClicked: pages.openedBundle(modelData)
         }

@@ -1,6 +1,7 @@
 import QtQuick
 import Pellar.Chat
 import Pellar.Kit
+import Pellar.Library
 import Pellar.Projects
 import Pellar.Shared
 import Pellar.Staff
@@ -13,15 +14,17 @@ ScrollArea {
     required property Personnel personnel
     required property ProjectThreads threads
     required property var project
-    property var bundles: [] // of the workspace
+    property KnowledgeLibrary library: null
     readonly property Conversation main: threads.tabs ? threads.tabs.mainChat : null
 
     signal asked(var summon)
     signal edited()
     signal wantsMembers()
 
-    ProfileFiles { id: made; whose: page.project; workspace: Surroundings.boundWorkspace }
-    ProfileSide { id: side; whose: page.project; workspace: Surroundings.boundWorkspace }
+    Component.onCompleted: library?.refresh()
+
+    ProfileFiles { id: made; whose: page.project; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
+    ProfileSide { id: side; whose: page.project; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
     ProfileRoutines { id: routines; whose: page.project; chief: page.personnel.agents.chief; now: pages.now }
     ProjectChatList { id: chats; threads: page.threads; saved: made.threads }
 
@@ -37,9 +40,8 @@ ScrollArea {
             role: "Project"
             description: page.project.description
             facts: {
-                const count = page.project.members.length
-                const facts = [{ symbol: "folder", words: "::" + page.project.handle },
-                    { symbol: "person.2", words: count === 0 ? "No members" : count === 1 ? "1 member" : count + " members" }]
+                const facts = [{ symbol: "folder", words: page.project.reference },
+                    { symbol: "person.2", words: ProfileLook.members(page.project.members.length) }]
                 return page.project.lead === "" ? facts : facts.concat({ symbol: "star", words: "Led by @" + page.project.lead })
             }
             ProfileActions {
@@ -86,6 +88,7 @@ ScrollArea {
                 anchors.verticalCenter: parent.verticalCenter
                 width: parent.width - join.width - 14
                 text: "Everyone on " + page.project.name + " is in it."
+                    + (page.main && page.main.answering !== "" ? " " + page.main.answering + " answers what you say to the project." : "")
                 font.pixelSize: 12
                 color: Theme.secondary
                 wrapMode: Text.Wrap
@@ -97,7 +100,7 @@ ScrollArea {
             threads: chats.all
             files: made.files
             side: side
-            bundles: page.bundles.filter(listed => listed.bundle.project === page.project.handle)
+            bundles: page.library ? page.library.bundles.filter(listed => listed.bundle.project === page.project.handle) : []
             routines: routines.items
             members: Component {
                 ProjectMembersSection {

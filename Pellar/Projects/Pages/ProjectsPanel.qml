@@ -31,6 +31,10 @@ Item {
             symbol: "folder"
             text: page.projects + " project" + (page.projects === 1 ? "" : "s")
         }
-        PageButton { anchors.horizontalCenter: parent.horizontalCenter; text: "Add Project"; onClicked: page.wantsProject() }
+        Row {
+            anchors.horizontalCenter: parent.horizontalCenter
+            topPadding: 6
+            PageButton { symbol: "plus"; text: "Add Project"; onClicked: page.wantsProject() }
+        }
     }
 }

@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Kit
+import Pellar.Library
 import Pellar.Projects
 import Pellar.Shared
 import Pellar.Staff
@@ -11,8 +12,7 @@ Item {
     required property Personnel personnel
     required property ProjectThreads threads
     property QtObject sidebar // the window's RightSidebarSwitch
-    property var bundles: []
-    readonly property string shown: threads.project ? threads.project.handle : ""
+    property KnowledgeLibrary library: null
 
     signal asked(var summon)
     signal wantsProject()
@@ -20,7 +20,7 @@ Item {
     signal edited(string project)
 
     Repeater {
-        model: [view.shown]
+        model: [view.threads.chosen]
         delegate: Loader {
             required property string modelData
             anchors.fill: parent
@@ -33,12 +33,10 @@ Item {
     Component {
         id: project
         StaffPage {
-            id: page
-            property var record
-            Binding on record { when: view.threads.project !== undefined; value: view.threads.project; restoreMode: Binding.RestoreNone }
+            KeptRecord { id: own; chosen: view.threads.project }
             tabs: view.threads.tabs
             symbol: "folder.fill"
-            title: record.name
+            title: own.record.name
             canAdd: view.threads.canBegin
             sidebar: view.sidebar
             onAdded: view.threads.newThread()
@@ -48,10 +46,10 @@ Item {
                 ProjectProfile {
                     personnel: view.personnel
                     threads: view.threads
-                    project: page.record
-                    bundles: view.bundles
+                    project: own.record
+                    library: view.library
                     onAsked: summon => view.asked(summon)
-                    onEdited: view.edited(page.record.handle)
+                    onEdited: view.edited(own.record.handle)
                     onWantsMembers: view.wantsMembers()
                 }
             }

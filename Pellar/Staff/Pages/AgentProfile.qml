@@ -1,5 +1,4 @@
 import QtQuick
-import Pellar.AIs
 import Pellar.Kit
 import Pellar.Shared
 import Pellar.Staff
@@ -11,8 +10,6 @@ ScrollArea {
 
     required property Personnel personnel
     required property var agent
-    readonly property var brain: choices.of(agent)
-    readonly property int chats: threads.count
 
     signal asked(var summon)
     signal edited()
@@ -21,10 +18,8 @@ ScrollArea {
         return count + " " + thing + (count === 1 ? "" : "s")
     }
 
-    ModelChoices { id: choices }
-    ProfileFiles { id: made; whose: page.agent; workspace: Surroundings.boundWorkspace }
+    ProfileFiles { id: made; whose: page.agent; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
     ProfileRoutines { id: routines; whose: page.agent; chief: page.personnel.agents.chief; now: pages.now }
-    Instantiator { id: threads; model: page.personnel.chats; delegate: QtObject { } }
 
     Column {
         width: page.width
@@ -39,8 +34,8 @@ ScrollArea {
             description: page.agent.description
             facts: [
                 { symbol: "at", words: page.agent.handle },
-                { symbol: "cpu", words: page.brain ? page.brain.name : "No model" },
-                { symbol: "bubble.left", words: page.counted(page.chats, "chat") }
+                { symbol: "cpu", words: page.personnel.agents.modelName(page.agent) || "No model" },
+                { symbol: "bubble.left", words: page.counted(page.personnel.chatCount, "chat") }
             ]
             ProfileActions {
                 kind: "Agent"

@@ -27,7 +27,7 @@ Item {
         return /mail/i.test(label) ? "envelope" : /phone|mobile/i.test(label) ? "phone" : "link"
     }
 
-    PersonWork { id: work; whose: page.person; workspace: Surroundings.boundWorkspace }
+    PersonWork { id: work; whose: page.person; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
 
     ProfileTabs {
         id: strip
@@ -59,7 +59,7 @@ Item {
                     if (!page.person.isAskable)
                         facts.push({ symbol: "hand.raised", words: "Not to be asked" })
                     for (const contact of page.person.contacts)
-                        facts.push({ symbol: page.contactSymbol(contact.label), words: contact.value })
+                        facts.push({ symbol: page.contactSymbol(contact.label), words: contact.value, help: contact.label })
                     return facts
                 }
                 ProfileActions {
@@ -92,7 +92,6 @@ Item {
                         readonly property bool isTask: page.shown === "Tasks"
                         width: ListView.view.width
                         isButton: true
-                        help: text
                         symbol: isTask ? modelData.symbol : page.symbols[page.shown]
                         text: isTask ? modelData.title : modelData.name
                         detail: isTask ? modelData.detail : modelData.part

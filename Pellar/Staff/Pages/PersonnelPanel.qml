@@ -44,9 +44,9 @@ Item {
             anchors.horizontalCenter: parent.horizontalCenter
             topPadding: 6
             spacing: 10
-            PageButton { text: "Add Agent"; onClicked: page.wantsAgent() }
-            PageButton { text: "Add Human"; onClicked: page.wantsHuman() }
-            PageButton { text: "Create Team"; onClicked: page.wantsTeam() }
+            PageButton { symbol: "plus"; text: "Add Agent"; onClicked: page.wantsAgent() }
+            PageButton { symbol: "plus"; text: "Add Human"; onClicked: page.wantsHuman() }
+            PageButton { symbol: "plus"; text: "Create Team"; onClicked: page.wantsTeam() }
         }
     }
 }

@@ -2,6 +2,7 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Shared
 import Pellar.Staff
+import Pellar.Themes
 
 // The page of whoever is chosen among the staff. Each has one of their own.
 Item {
@@ -9,8 +10,8 @@ Item {
 
     required property Personnel personnel
     property QtObject sidebar // the window's RightSidebarSwitch
-    readonly property var chosen: personnel.team || personnel.person || personnel.agent ? personnel.chosen : undefined
-    readonly property string shown: chosen ? chosen.kind + "/" + chosen.handle : ""
+    readonly property var pages: ["agent", "person", "team"] // by the kinds of a choice
+    readonly property string shown: personnel.chosen ? pages[personnel.chosen.kind] + "/" + personnel.chosen.handle : ""
 
     signal asked(var summon)
     signal wantsAgent()
@@ -24,7 +25,7 @@ Item {
             required property string modelData
             anchors.fill: parent
             focus: true
-            sourceComponent: view.personnel.team ? team : view.personnel.person ? person : view.personnel.agent ? agent : nobody
+            sourceComponent: ({ agent: agent, person: person, team: team })[modelData.split("/")[0]] ?? nobody
         }
     }
 
@@ -40,20 +41,18 @@ Item {
     Component {
         id: agent
         StaffPage {
-            id: agentPage
-            property var record
-            Binding on record { when: view.personnel.agent !== undefined; value: view.personnel.agent; restoreMode: Binding.RestoreNone }
             tabs: view.personnel.tabs
             onAdded: view.personnel.newThread()
             onAsked: summon => view.asked(summon)
             onDismissed: view.personnel.chooseNobody()
             symbol: "person.badge.gearshape.fill"
-            title: record.name
+            title: ownAgent.record.name
             sidebar: view.sidebar
+            KeptRecord { id: ownAgent; chosen: view.personnel.agent }
             profile: Component {
                 AgentProfile {
                     personnel: view.personnel
-                    agent: agentPage.record
+                    agent: ownAgent.record
                     onAsked: summon => view.asked(summon)
                     onEdited: view.edited(view.personnel.chosen)
                 }
@@ -64,51 +63,53 @@ Item {
         id: team
         StaffPage {
             id: teamPage
-            property var record
-            Binding on record { when: view.personnel.team !== undefined; value: view.personnel.team; restoreMode: Binding.RestoreNone }
-            readonly property var chief: view.personnel.agents.chief
+            readonly property string chief: view.personnel.agents.chief?.name ?? ""
             tabs: view.personnel.tabs
             onAdded: view.personnel.newThread()
             onAsked: summon => view.asked(summon)
             onDismissed: view.personnel.chooseNobody()
             symbol: "folder.and.person.fill"
-            title: record.name
-            canTalk: record.lead !== ""
+            title: ownTeam.record.name
+            canTalk: ownTeam.record.lead !== ""
             sidebar: view.sidebar
+            KeptRecord { id: ownTeam; chosen: view.personnel.team }
             profile: Component {
                 TeamProfile {
                     personnel: view.personnel
-                    team: teamPage.record
+                    team: ownTeam.record
                     onAsked: summon => view.asked(summon)
                     onEdited: view.edited(view.personnel.chosen)
                 }
             }
             notice: Component {
                 Notice {
-                    readonly property string name: teamPage.chief ? teamPage.chief.name : "Pellar"
                     symbol: "star"
-                    title: "The " + teamPage.record.name + " Team Needs a Lead"
-                    words: "What you say to a team comes to its lead, who answers or brings in the member whose part it is. Drag an agent onto this page from the sidebar's Agents list (the first one put on a team leads it), or let " + name + " lead it for now."
+                    title: "The " + ownTeam.record.name + " Team Needs a Lead"
+                    words: "What you say to a team comes to its lead, who answers or brings in the member whose part it is. Drag an agent onto this page from the sidebar's Agents list (the first one put on a team leads it), or let " + (teamPage.chief || "Pellar") + " lead it for now."
                     Outcome { id: leading }
-                    PanelTextButton {
-                        visible: teamPage.chief !== undefined
-                        enabled: !leading.isAwaited
-                        text: "Make " + parent.parent.parent.name + " the Lead"
-                        onClicked: view.personnel.teams.makeChiefLead(teamPage.record.handle, leading)
+                    Column {
+                        width: 292
+                        spacing: 6
+                        PanelTextButton {
+                            anchors.horizontalCenter: parent.horizontalCenter
+                            visible: teamPage.chief !== ""
+                            enabled: !leading.isAwaited
+                            text: "Make " + teamPage.chief + " the Lead"
+                            onClicked: view.personnel.teams.makeChiefLead(ownTeam.record.handle, leading)
+                        }
+                        Trouble { text: leading.trouble; color: Theme.red; horizontalAlignment: Text.AlignHCenter }
                     }
-                    Trouble { text: leading.trouble }
                 }
             }
-            MemberDrop { personnel: view.personnel; team: teamPage.record }
+            MemberDrop { personnel: view.personnel; team: ownTeam.record }
         }
     }
     Component {
         id: person
         PersonProfile {
-            property var record
-            Binding on record { when: view.personnel.person !== undefined; value: view.personnel.person; restoreMode: Binding.RestoreNone }
+            KeptRecord { id: ownPerson; chosen: view.personnel.person }
             personnel: view.personnel
-            person: record
+            person: ownPerson.record
             sidebar: view.sidebar
             onAsked: summon => view.asked(summon)
             onEdited: view.edited(view.personnel.chosen)

@@ -15,7 +15,7 @@ Item {
     default property alias actions: actions.data
 
     width: parent ? parent.width : implicitWidth
-    implicitHeight: Math.max(84, column.height, actions.childrenRect.height)
+    implicitHeight: Math.ceil(Math.max(84, column.height, actions.childrenRect.height))
 
     Loader { id: look; x: 22; sourceComponent: header.picture }
     Column {
@@ -45,7 +45,7 @@ Item {
             spacing: 8
             Repeater {
                 model: header.facts
-                delegate: ProfileChip { required property var modelData; symbol: modelData.symbol; text: modelData.words }
+                delegate: ProfileChip { required property var modelData; symbol: modelData.symbol; text: modelData.words; help: modelData.help ?? "" }
             }
         }
     }

@@ -20,6 +20,8 @@ Item {
     signal added()
     signal dismissed()
 
+    Component.onCompleted: tabs = tabs // its own, also when others are chosen
+
     ProfileTabs {
         id: strip
         width: parent.width

@@ -14,7 +14,7 @@ ScrollArea {
     signal asked(var summon)
     signal edited()
 
-    ProfileFiles { id: made; whose: page.team; workspace: Surroundings.boundWorkspace }
+    ProfileFiles { id: made; whose: page.team; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
     ProfileRoutines { id: routines; whose: page.team; chief: page.personnel.agents.chief; now: pages.now }
 
     Column {
@@ -29,9 +29,8 @@ ScrollArea {
             role: "Team"
             description: page.team.description
             facts: {
-                const count = page.team.members.length
                 const facts = [{ symbol: "at", words: page.team.handle },
-                    { symbol: "person.2", words: count === 0 ? "No members" : count === 1 ? "1 member" : count + " members" }]
+                    { symbol: "person.2", words: ProfileLook.members(page.team.members.length) }]
                 return page.team.lead === "" ? facts : facts.concat({ symbol: "star", words: "Led by @" + page.team.lead })
             }
             ProfileActions {

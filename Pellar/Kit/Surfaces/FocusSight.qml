@@ -1,0 +1,19 @@
+import QtQuick
+
+// Scrolls a view as far as it takes to see what the keyboard has come to:    ListView { id: rows; FocusSight { view: rows } }
+Item {
+    required property Flickable view
+    readonly property Item focused: Window.activeFocusItem
+
+    onFocusedChanged: {
+        if (!focused?.activeFocusOnTab || ![Qt.TabFocusReason, Qt.BacktabFocusReason, undefined].includes(focused.focusReason))
+            return
+        let item = focused
+        while (item && item !== view.contentItem)
+            item = item.parent
+        if (!item)
+            return
+        const top = focused.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + focused.height + 16, end = view.originY + view.contentHeight
+        view.contentY = Math.max(view.originY, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
+    }
+}

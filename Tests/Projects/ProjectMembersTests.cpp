@@ -1,0 +1,40 @@
+#include "Asked.h"
+#include "Projects/ProjectThreads.h"
+#include "Screen.h"
+#include "Sessions/Sessions.h"
+#include "Staff/Personnel.h"
+
+class ProjectMembersTest : public Sessions { };
+
+TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
+{
+    within([] { People::create({.name = "Cleo", .handle = "cleo"}, People::folder()); });
+    Personnel personnel(place);
+    ProjectThreads threads(place);
+    ProjectRoster *projects = threads.projects();
+    const Asked creation([&](Outcome *outcome) { projects->add("Site", "", "", outcome); });
+    const Asked joining([&](Outcome *outcome) { projects->addMembers({"ada", "cleo"}, {}, "site", outcome); });
+    threads.choose("site");
+    const auto part = [&](const char *member) {
+        const std::optional<ProjectMember> found = projects->project("site")->member(member);
+        return found ? found->part : "nobody";
+    };
+
+    auto screen = std::make_unique<Screen>(SOURCE_FOLDER "/Tests/Projects/Members.qml",
+        QVariantMap{{"personnel", QVariant::fromValue(&personnel)}, {"threads", QVariant::fromValue(&threads)}}, QSize(610, 300));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Ada's part on the project"); }));
+    screen->press("Ada's part on the project");
+    screen->type("writes\n all"); // on, while it is being saved
+    ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "writes"; }));
+    EXPECT_EQ(screen->named("Ada's part on the project")->property("text"), "writes all");
+    QTest::qWait(50);
+    screen->press("Take Ada off Site");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "nobody"; }));
+    QTest::qWait(200);
+    EXPECT_FALSE(screen->named("@ada isn't a member of Site.")); // nothing was saved for her
+
+    screen->press("Cleo's part on the project");
+    screen->type("counts");
+    screen.reset(); // the page goes with the cursor still in the field
+    EXPECT_TRUE(QTest::qWaitFor([&] { return part("cleo") == "counts"; }));
+}
