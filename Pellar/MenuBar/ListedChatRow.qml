@@ -23,11 +23,17 @@ FocusScope {
     function rename() {
         doing = ListedChatRow.Renaming
     }
+    // The keyboard goes on from here.
+    function rest() {
+        doing = ListedChatRow.Nothing
+        face.forceActiveFocus(Qt.TabFocusReason)
+    }
 
     HoverHandler { id: pointer }
     TapHandler { acceptedButtons: Qt.RightButton; onTapped: offers.createObject(row).popup() }
 
     Press {
+        id: face
         anchors.fill: parent
         corner: 8
         enabled: row.doing === ListedChatRow.Nothing
@@ -84,7 +90,7 @@ FocusScope {
                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                 spacing: 8
                 PushButton { text: "Delete"; isDestructive: true; onClicked: row.removed() }
-                PushButton { text: "Keep"; onClicked: row.doing = ListedChatRow.Nothing }
+                PushButton { text: "Keep"; onClicked: row.rest() }
             }
         }
     }
@@ -93,9 +99,6 @@ FocusScope {
         Item {
             Field {
                 id: field
-                function leave() {
-                    row.doing = ListedChatRow.Nothing
-                }
                 anchors.verticalCenter: parent.verticalCenter
                 width: parent.width
                 font.pixelSize: Theme.callout
@@ -107,10 +110,10 @@ FocusScope {
                 }
                 onAccepted: {
                     row.renamed(text)
-                    leave()
+                    row.rest()
                 }
-                onActiveFocusChanged: if (!activeFocus && focusReason !== Qt.PopupFocusReason) leave()
-                KeyAnswer { key: Qt.Key_Escape; enabled: field.activeFocus; onPressed: field.leave() }
+                onActiveFocusChanged: if (!activeFocus && focusReason !== Qt.PopupFocusReason) row.doing = ListedChatRow.Nothing
+                KeyAnswer { key: Qt.Key_Escape; enabled: field.activeFocus; onPressed: row.rest() }
             }
         }
     }

@@ -47,7 +47,8 @@ void PanelWindow::open(const std::optional<QRect> &item)
     rootObject()->setProperty("pointsDown", place.isAbove);
     rootObject()->setProperty("isCut", isCut);
     create();
-    setMask(isCut ? QRegion(outline.toFillPolygon().toPolygon()) : QRegion());
+    if (X11::isThere())
+        setMask(isCut ? QRegion(outline.toFillPolygon().toPolygon()) : QRegion());
     setPosition(place.corner);
     if (!isVisible())
         X11::keepOffLists(*this);
@@ -88,9 +89,13 @@ void PanelWindow::followKeyboard()
 
 bool PanelWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::WindowUnblocked && isVisible()) { // its own window closes: afterwards, nobody else shall have the keyboard
+    if (event->type() == QEvent::WindowUnblocked) { // its own window closes: afterwards, nobody else shall have the keyboard
         hadKeyboard_ = false;
-        QMetaObject::invokeMethod(this, &PanelWindow::takeKeyboard, Qt::QueuedConnection);
+        const auto comeAgain = [this] {
+            if (isVisible())
+                takeKeyboard();
+        };
+        QMetaObject::invokeMethod(this, comeAgain, Qt::QueuedConnection);
     } else if (event->type() == QEvent::Enter) {
         patience_.stop();
     } else if (event->type() == QEvent::Leave && isVisible() && !isActive() && !isHeld()) {

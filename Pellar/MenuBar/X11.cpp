@@ -26,7 +26,7 @@ static xcb_atom_t atom(const QByteArray &name)
 {
     const Owned<xcb_intern_atom_reply_t> reply(
         xcb_intern_atom_reply(connection(), xcb_intern_atom(connection(), false, name.size(), name.constData()), nullptr));
-    return reply ? reply->atom : XCB_ATOM_NONE;
+    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
 // What a window's property holds. Empty when it has none.

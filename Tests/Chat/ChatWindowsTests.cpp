@@ -46,6 +46,7 @@ TEST_F(ChatWindowsTest, ShowEachChatOnceAndHandItOverAsItIs)
     EXPECT_EQ(shown(), window);
     EXPECT_EQ(outcome([&](const auto &done) { windows.rename(saved, " Menu ", done); }), "");
     EXPECT_EQ(window->title(), "Menu - Ada");
+    EXPECT_EQ(chat->name(), "Menu");
     EXPECT_EQ(within([&] { return SessionStore().info(saved.id); })->title, "Menu");
 
     chat->send("slow");
@@ -67,6 +68,9 @@ TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
     within([&] { windows.open(saved); });
     Window *window = shown();
     ASSERT_TRUE(window);
+    const auto tab = this->chat(SavedChat{.info = saved, .store = within([] { return SessionStore(); })}); // of the main window
+    bool isTabClosed = false;
+    QObject::connect(tab.get(), &Conversation::closed, [&] { isTabClosed = true; });
     Conversation *chat = chatIn(window);
     ASSERT_TRUE(rests(*chat));
     const std::shared_ptr<LiveSession> live = chat->live();
@@ -75,5 +79,6 @@ TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
     EXPECT_EQ(outcome([&](const auto &done) { windows.remove(saved, done); }), "");
     EXPECT_FALSE(live->isRunning());
     EXPECT_FALSE(shown());
+    EXPECT_TRUE(isTabClosed);
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
 }

@@ -1,0 +1,79 @@
+#include "MenuBar/PanelWindow.h"
+#include "Platform/DataFolder.h"
+#include "Providers/Local.h"
+#include "Sessions/SessionStore.h"
+#include "Shared/WorkspaceChanges.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QQuickItem>
+#include <QTest>
+#include <benchmark/benchmark.h>
+
+static Workspace workspace(const QString &handle, int agents, int chats)
+{
+    const Workspace workspace = Workspaces::create(handle, handle, "", "", DataFolder::path());
+    Workspaces::within(workspace, [&] {
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        for (int number = 0; number < agents; ++number)
+            Agents::create({.name = "Ada", .handle = "ada-" + QString::number(number), .brain = Local::placeholder()}, Agents::folder());
+        for (int number = 0; number < chats; ++number)
+            SessionStore().save({.info = {.id = QString::number(number),
+                                     .title = "Menu",
+                                     .providerName = "local",
+                                     .created = now,
+                                     .updated = now.addSecs(-600 * number)}});
+    });
+    return workspace;
+}
+
+static double secondsToPicture(QQuickWindow &window, const std::function<void()> &show)
+{
+    bool isDrawn = false;
+    const QObject listener;
+    QObject::connect(&window, &QQuickWindow::frameSwapped, &listener, [&] { isDrawn = true; });
+    QElapsedTimer timer;
+    timer.start();
+    show();
+    while (!isDrawn)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const double seconds = timer.nsecsElapsed() / 1e9;
+    QTest::qWait(150); // what is read anew comes
+    window.hide();
+    QTest::qWait(20);
+    return seconds;
+}
+
+static double middle(QList<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
+// One of its tabs, from the second time on. May take 1.5 times as long as an empty window of its size, and in a large workspace 1.1 times
+// as long as in a new one.
+static void panelOpens(benchmark::State &state)
+{
+    static const Workspace fresh = workspace("fresh", 1, 0), large = workspace("large", 200, 2000);
+    static PanelWindow &panel = *new PanelWindow; // may not outlive the application object
+    QQuickWindow empty;
+    empty.resize(panel.size());
+    panel.rootObject()->setProperty("section", int(state.range()));
+    const auto open = [] { panel.open(QRect(600, 0, 20, 20)); };
+    const auto seconds = [&](const Workspace &workspace) {
+        Workspaces::open(workspace, false, DataFolder::path());
+        emit WorkspaceChanges::shared().entered();
+        secondsToPicture(panel, open);
+        return secondsToPicture(panel, open);
+    };
+    secondsToPicture(empty, [&] { empty.show(); });
+    QList<double> toEmpty, toFresh;
+    for (auto _ : state) {
+        const double inFresh = seconds(fresh), inLarge = seconds(large);
+        toEmpty.append(inFresh / secondsToPicture(empty, [&] { empty.show(); }));
+        toFresh.append(inLarge / inFresh);
+    }
+    state.counters["timesAnEmptyWindow"] = middle(toEmpty);
+    state.counters["timesANewWorkspace"] = middle(toFresh);
+}
+BENCHMARK(panelOpens)->ArgName("tab")->DenseRange(0, 5)->Iterations(15)->Unit(benchmark::kMillisecond);

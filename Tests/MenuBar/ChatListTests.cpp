@@ -1,0 +1,41 @@
+#include "Chat/ChatWindows.h"
+#include "MenuBar/ChatList.h"
+#include "Platform/DataFolder.h"
+#include "Shared/WorkspaceChanges.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+static void enter(const Workspace &workspace)
+{
+    Workspaces::open(workspace, false, DataFolder::path());
+    emit WorkspaceChanges::shared().entered();
+}
+
+TEST(ChatList, LooksThroughAllChatsOfTheWorkspaceOnScreen)
+{
+    const Workspace before = Workspaces::shown(), office = Workspaces::create("Office", "office", "", "", DataFolder::path());
+    enter(office);
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    for (int number = 0; number < 95; ++number)
+        SessionStore().save({.info = {.id = QString::number(number),
+                                 .title = number == 0 ? "Plan for the Café" : "Menu",
+                                 .providerName = "local",
+                                 .created = now,
+                                 .updated = now.addSecs(number - 100)}});
+    PanelState state;
+    ChatList list;
+    list.setState(&state);
+    const auto count = [&] { return list.rows()->rowCount(); };
+    list.refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 40; }));
+
+    list.set_wanted("cafe  PLAN");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 1; }));
+    list.set_wanted("");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 95; }));
+
+    enter(before);
+    EXPECT_EQ(count(), 0);
+    QDir(office.folder).removeRecursively();
+}

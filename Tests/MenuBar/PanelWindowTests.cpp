@@ -1,0 +1,29 @@
+#include "MenuBar/PanelWindow.h"
+
+#include <QDialog>
+#include <QTest>
+#include <gtest/gtest.h>
+
+TEST(PanelWindow, StaysUntilTheUserTurnsToAnotherWindow)
+{
+    PanelWindow panel;
+    panel.open(QRect(600, 0, 20, 20));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
+
+    // As the one that chooses files.
+    QDialog own;
+    own.winId();
+    own.windowHandle()->setTransientParent(&panel);
+    own.open();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(own.windowHandle()));
+    EXPECT_TRUE(panel.isVisible());
+    own.reject();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == &panel; }));
+    EXPECT_TRUE(panel.isVisible());
+
+    QWindow other;
+    other.show();
+    other.requestActivate();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !panel.isVisible(); }));
+    EXPECT_TRUE(panel.wasJustClosed());
+}
