@@ -24,7 +24,8 @@ FocusScope {
     readonly property bool isWorking: chat.isBusy && chat.approvals.pending.length === 0
     property bool isTurn // and not only the opening of the chat
     readonly property bool isActive: Window.active
-    readonly property int page: chat.made.artifact !== undefined ? 1 : 0 // that of a made thing slides over the chat
+    readonly property bool isSeen: visible && Window.visibility !== Window.Hidden && Window.visibility !== Window.Minimized
+    readonly property int slide: chat.made.artifact !== undefined ? 1 : 0 // that of a made thing slides over the chat
     readonly property string lastMade: chat.made.last?.id ?? ""
 
     // Brings an entry to the top of the transcript.
@@ -50,6 +51,7 @@ FocusScope {
     onIsActiveChanged: if (isActive) chat.refresh() // it may have gone on in another window
     Component.onCompleted: followWork()
 
+    Timer { interval: 2000; repeat: true; running: screen.isSeen && !screen.chat.isBusy; onTriggered: screen.chat.follow() }
     Timer { id: leaving; interval: 1300; onTriggered: screen.work = WorkingBox.Away }
     Connections {
         target: screen.chat
@@ -63,7 +65,7 @@ FocusScope {
 
     SlidPage {
         at: 0
-        shown: screen.page
+        shown: screen.slide
 
         ThemeBackground { id: ground; anchors.fill: parent; isBehindChat: true }
         ChatDropTarget {
@@ -203,7 +205,7 @@ FocusScope {
     }
     SlidPage {
         at: 1
-        shown: screen.page
+        shown: screen.slide
         Repeater {
             model: screen.lastMade === "" ? [] : [screen.lastMade]
             delegate: MadePage { anchors.fill: parent; shown: screen.chat.made; artifact: screen.chat.made.last }

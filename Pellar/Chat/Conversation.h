@@ -81,7 +81,9 @@ public:
     void close(const std::function<void()> &ended = [] {});
     Q_SIGNAL void closed(); // whoever holds or shows the chat lets it go, later than in this call
     Q_INVOKABLE void answer(const QUuid &question, const ApprovalAnswer &answer) { approvals_.answer(question, answer); }
-    // Shows what was said in another window. Views call it when theirs becomes active.
+    // Shows what was said in another window, or by agents among themselves. Views call it while the chat is seen.
+    Q_INVOKABLE void follow();
+    // The same, and looks after the files that were made. Views call it when their window becomes active.
     Q_INVOKABLE void refresh();
     // The agent has changed. Nothing when the chat isn't with that one.
     void renew(const Agent &agent);

@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QMimeData>
+#include <QSignalSpy>
 
 class ProfileViewTest : public Sessions {
 protected:
@@ -63,6 +64,34 @@ TEST_F(ProfileViewTest, ReachesEachOfManyThreads)
     }
     EXPECT_EQ(tabs->tabs()->rowCount(), 0);
     EXPECT_EQ(tabs->front(), ChatTabs::mainID());
+}
+
+TEST_F(ProfileViewTest, OpensAThreadFromItsCard)
+{
+    const Agent bob =
+        within([] { return Agents::create({.name = "Bob", .handle = "bob", .brain = Local::placeholder()}, Agents::folder()); });
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const SavedSession chat{.info = {.id = MainChats::id,
+                                .agent = "bob",
+                                .providerName = "local",
+                                .model = "placeholder",
+                                .folder = workspace.path(),
+                                .created = now,
+                                .updated = now},
+        .steps = {{.name = "Thread", .input = "Soup", .summary = "Done · Leeks [thread:session/s1]", .succeeded = true, .turn = 0}},
+        .history = {{{"role", "user"}, {"text", "Hello"}}, {{"role", "model"}, {"text", "Done"}}}};
+    write("agents/bob/chat/main.json", chat.data());
+    personnel.refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->agents().size() == 2; }));
+    personnel.toggleAgent("bob");
+
+    Screen page("Staff/StaffPage",
+        {{"tabs", QVariant::fromValue(personnel.tabs())}, {"symbol", "person.fill"}, {"title", "Bob"}}, QSize(700, 600));
+    QSignalSpy asked(page.window.rootObject(), SIGNAL(asked(QVariant)));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page.named("Open Thread"); }));
+    QTest::qWait(700); // it comes to rest
+    page.press("Open Thread");
+    EXPECT_EQ(asked.size(), 1);
 }
 
 TEST_F(ProfileViewTest, AsksBeforeItRemovesAndSaysWhatWentWrong)

@@ -100,7 +100,10 @@ void TeamChat::refresh()
 
 void TeamChat::takeUpNewer(bool isTurn)
 {
-    const std::optional<TeamChats::Kept> newer = TeamChats::kept(place_);
+    const std::optional<TeamChats::Kept> newer = [&] {
+        const std::lock_guard lock(file_->writing); // what it counts is in the record by then
+        return TeamChats::kept(place_);
+    }();
     const std::lock_guard lock(mutex_);
     if (!newer || isInTurn_ != isTurn)
         return; // a turn that has begun meanwhile took it up itself
@@ -145,7 +148,7 @@ void TeamChat::add(const QList<Line> &lines)
     next.updated = lines.last().at;
     if (const Line &last = lines.last(); last.kind == Line::Kind::Reply)
         next.heard[last.from] = next.count;
-    const std::lock_guard lock(file_->writing); // nobody deletes the chat between the two
+    const std::lock_guard lock(file_->writing); // nobody deletes the chat, or reads it, between the two
     keep(next);
     TeamChats::record(id, team).add(lines);
 }
