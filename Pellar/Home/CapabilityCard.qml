@@ -11,7 +11,7 @@ Press {
 
     corner: 12
     text: capability.title
-    Accessible.description: capability.summary
+    Accessible.name: capability.title + ": " + capability.summary
 
     contentItem: Item {
         implicitHeight: art.height + words.height

@@ -12,21 +12,25 @@ ScrollArea {
     required property var capability
     required property QuickStart starts
     property string folder // of the chat that is to do the work
+    property var workspace // in which that chat is
+    property var begunIn // the same when the work was begun: the user may have left it before the files are copied
     property var answers: ({})
     readonly property bool canStart: starts.canStart(capability, answers) && !starting.isAwaited
 
-    signal started(string text, var files)
+    signal started(string text, var files, var workspace)
 
     function answer(name: string, words: string) {
         answers = Object.assign({}, answers, { [name]: words })
     }
     function start() {
-        if (canStart)
-            starts.prepare(capability, answers, given.files, folder, starting)
+        if (!canStart)
+            return
+        begunIn = workspace
+        starts.prepare(capability, answers, given.files, folder, starting)
     }
 
     GivenFiles { id: given }
-    Outcome { id: starting; onCame: request => page.started(request.words, request.files) }
+    Outcome { id: starting; onCame: request => page.started(request.words, request.files, page.begunIn) }
 
     Row {
         padding: 24
@@ -143,6 +147,6 @@ ScrollArea {
         parent: page
         anchors.fill: parent
         onEntered: drag => drag.accepted = drag.hasUrls && page.capability.takes !== ""
-        onDropped: drop => given.add(drop.urls)
+        onDropped: drop => given.drop(drop.urls)
     }
 }

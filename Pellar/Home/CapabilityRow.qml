@@ -10,7 +10,7 @@ Press {
     required property var capability
 
     text: capability.title
-    Accessible.description: capability.summary
+    Accessible.name: capability.title + ": " + capability.summary
 
     contentItem: Item {
         implicitHeight: 62

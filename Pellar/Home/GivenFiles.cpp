@@ -1,33 +1,31 @@
 #include "Home/GivenFiles.h"
 
-#include <QFileInfo>
-#include <QQuickWindow>
+#include "Shared/FileDialog.h"
 
-void GivenFiles::add(const QList<QUrl> &addresses)
+void GivenFiles::drop(const QList<QUrl> &addresses)
 {
-    QStringList all = files();
-    for (const QUrl &address : addresses) {
-        const QString file = address.toLocalFile(); // empty for what lies on no disk
-        if (!file.isEmpty() && QFileInfo(file).isFile() && !all.contains(file))
+    QStringList files;
+    for (const QUrl &address : addresses)
+        files += address.toLocalFile(); // empty for what lies on no disk
+    add(files);
+}
+
+void GivenFiles::add(const QStringList &files)
+{
+    QStringList all = this->files();
+    for (const QString &file : files)
+        if (QFileInfo(file).isFile() && !all.contains(file))
             all += file;
-    }
     set_files(all);
 }
 
 void GivenFiles::choose(QQuickItem *view)
 {
-    if (!dialog_) {
-        dialog_ = new QFileDialog(nullptr, "Documents and pictures for Pellar to use in this work.");
-        dialog_->setAttribute(Qt::WA_DeleteOnClose);
-        dialog_->setFileMode(QFileDialog::ExistingFiles);
-        dialog_->setLabelText(QFileDialog::Accept, "Add");
-        connect(dialog_, &QFileDialog::urlsSelected, this, &GivenFiles::add);
-        dialog_->winId();
-        dialog_->windowHandle()->setTransientParent(view->window());
-        dialog_->setWindowModality(Qt::WindowModal);
-    }
-    dialog_->show();
-    dialog_->raise();
+    QFileDialog *const dialog = FileDialog::over(view, this, "Documents and pictures for Pellar to use in this work.");
+    dialog->setFileMode(QFileDialog::ExistingFiles);
+    dialog->setLabelText(QFileDialog::Accept, "Add");
+    connect(dialog, &QFileDialog::filesSelected, this, &GivenFiles::add);
+    dialog->open();
 }
 
 void GivenFiles::remove(const QString &file)

@@ -2,8 +2,6 @@
 
 #include "Platform/Observed.h"
 
-#include <QFileDialog>
-#include <QPointer>
 #include <QQuickItem>
 #include <QUrl>
 
@@ -15,13 +13,10 @@ class GivenFiles : public QObject {
 
 public:
     explicit GivenFiles(QObject *parent = nullptr) : QObject(parent) { }
-    ~GivenFiles() override { delete dialog_; }
 
-    Q_INVOKABLE void add(const QList<QUrl> &addresses);
+    Q_INVOKABLE void drop(const QList<QUrl> &addresses);
+    void add(const QStringList &files);
     // Lets the user choose some, in front of the view's window.
     Q_INVOKABLE void choose(QQuickItem *view);
     Q_INVOKABLE void remove(const QString &file);
-
-private:
-    QPointer<QFileDialog> dialog_;
 };

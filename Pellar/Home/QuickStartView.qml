@@ -9,10 +9,11 @@ Item {
     id: view
 
     property string folder // of the chat that is to do the work
+    property var workspace // in which that chat is
     property var opened // the start whose page is shown
     property var last // the one whose page is kept
 
-    signal started(string text, var files)
+    signal started(string text, var files, var workspace)
     signal closed()
 
     function open(capability: var) {
@@ -20,9 +21,10 @@ Item {
         opened = capability
     }
 
-    Component.onCompleted: starts.refresh()
+    onVisibleChanged: if (visible) ready.refresh()
+    Component.onCompleted: ready.refresh()
 
-    QuickStart { id: starts }
+    QuickStart { id: ready }
     PreferenceText { id: layout; key: "quickStartLayout" }
 
     Item {
@@ -94,12 +96,13 @@ Item {
                     required property var modelData
                     anchors.fill: parent
                     capability: modelData
-                    starts: starts
+                    starts: ready
                     folder: view.folder
-                    onStarted: (text, files) => {
+                    workspace: view.workspace
+                    onStarted: (text, files, workspace) => {
+                        view.started(text, files, workspace)
                         view.opened = undefined
-                        view.last = undefined
-                        view.started(text, files)
+                        view.last = undefined // ends this page
                     }
                 }
             }
@@ -112,7 +115,7 @@ Item {
             topPadding: 6
             bottomPadding: 6
             Repeater {
-                model: starts.offered
+                model: ready.offered
                 delegate: CapabilityRow { required property var modelData; width: gallery.width; capability: modelData; onClicked: view.open(capability) }
             }
         }
@@ -128,7 +131,7 @@ Item {
             rowSpacing: 16
             columns: Math.max(1, Math.floor((room + 16) / 236))
             Repeater {
-                model: starts.offered
+                model: ready.offered
                 delegate: CapabilityCard { required property var modelData; width: cards.side; capability: modelData; onClicked: view.open(capability) }
             }
         }

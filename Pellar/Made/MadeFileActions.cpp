@@ -7,13 +7,13 @@
 #include "Platform/Errands.h"
 #include "Platform/Failure.h"
 #include "Platform/Wording.h"
+#include "Shared/FileDialog.h"
 
 #include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusUnixFileDescriptor>
-#include <QFileDialog>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QMessageBox>
@@ -82,8 +82,7 @@ void MadeFileActions::saveAs(QQuickItem *view)
 {
     static QString folder = QDir::homePath(); // where something was saved last
     set_trouble({});
-    auto *dialog = new QFileDialog(nullptr, "Save As", folder);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    QFileDialog *const dialog = FileDialog::over(view, nullptr, "Save As", folder);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(QFileInfo(name_).suffix());
     dialog->selectFile(name_);
@@ -91,8 +90,6 @@ void MadeFileActions::saveAs(QQuickItem *view)
         folder = QFileInfo(file).path();
         save(content, file, hand);
     });
-    dialog->winId(); // makes its window
-    dialog->windowHandle()->setTransientParent(view->window());
     dialog->open();
 }
 

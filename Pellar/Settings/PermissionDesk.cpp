@@ -1,8 +1,7 @@
 #include "Settings/PermissionDesk.h"
 
 #include "Formats/PathPattern.h"
-
-#include <QQuickWindow>
+#include "Shared/FileDialog.h"
 
 using List = PermissionSettings::List;
 
@@ -79,20 +78,13 @@ void PermissionDesk::addFolder(const QString &folder, Outcome *outcome)
 
 void PermissionDesk::chooseFolder(QQuickItem *view, Outcome *outcome)
 {
-    if (!dialog_) {
-        dialog_ = new QFileDialog(nullptr, "A folder agents in this workspace can work in without asking.", QDir::homePath());
-        dialog_->setAttribute(Qt::WA_DeleteOnClose);
-        dialog_->setFileMode(QFileDialog::Directory);
-        dialog_->setOption(QFileDialog::ShowDirsOnly);
-        dialog_->setLabelText(QFileDialog::Accept, "Add");
-        connect(dialog_, &QFileDialog::fileSelected, this,
-            [this, waiting = QPointer(outcome)](const QString &folder) { addFolder(folder, waiting); });
-        dialog_->winId();
-        dialog_->windowHandle()->setTransientParent(view->window());
-        dialog_->setWindowModality(Qt::WindowModal);
-    }
-    dialog_->show();
-    dialog_->raise();
+    QFileDialog *const dialog = FileDialog::over(view, this, "A folder agents in this workspace can work in without asking.");
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    dialog->setLabelText(QFileDialog::Accept, "Add");
+    connect(dialog, &QFileDialog::fileSelected, this,
+        [this, waiting = QPointer(outcome)](const QString &folder) { addFolder(folder, waiting); });
+    dialog->open();
 }
 
 void PermissionDesk::removeFolder(const QString &folder, Outcome *outcome)

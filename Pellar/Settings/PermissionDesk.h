@@ -4,7 +4,7 @@
 #include "Platform/Errands.h"
 #include "Shared/Outcome.h"
 
-#include <QFileDialog>
+#include <QPointer>
 #include <QQuickItem>
 
 // The permission settings of one workspace, for the page on which the user changes them:
@@ -25,7 +25,6 @@ class PermissionDesk : public QObject {
 
 public:
     explicit PermissionDesk(QObject *parent = nullptr) : QObject(parent) { }
-    ~PermissionDesk() override { delete dialog_; }
 
     const Workspace &workspace() const { return workspace_; }
     void setWorkspace(const Workspace &workspace);
@@ -55,7 +54,6 @@ private:
 
     Workspace workspace_;
     PermissionSettings settings_;
-    QPointer<QFileDialog> dialog_;
     Errand reading_; // the latest; earlier ones are let go
     Errands errands_;
 };

@@ -136,10 +136,10 @@ Item {
                     SidebarSurface {
                         anchors.fill: parent
                         QuickStartView {
-                            readonly property var workspace: here.workspaces.current
                             anchors.fill: parent
+                            workspace: here.workspaces.current
                             folder: here.personnel.agents.agents, here.filesFolder()
-                            onStarted: (text, files) => navigation.startWork(text, files, workspace)
+                            onStarted: (text, files, workspace) => navigation.startWork(text, files, workspace)
                             onClosed: here.place = WorkspacePlace.Home
                         }
                     }

@@ -1,7 +1,8 @@
 #include "FolderTest.h"
 #include "Home/QuickStart.h"
+#include "Screen.h"
 
-#include <gtest/gtest.h>
+#include <QSignalSpy>
 
 static const Capability &capability(const QString &id)
 {
@@ -34,4 +35,24 @@ TEST_F(QuickStartFiles, AreCopiedToTheChatThatDoesTheWork)
     EXPECT_TRUE(QuickStart::request(capability("websites"), {}, files, folder.filePath("chat"), now).files[0].contains("-090507-2/"));
     EXPECT_ANY_THROW(QuickStart::request(capability("websites"), {}, {folder.filePath("notes.txt"), folder.filePath("gone")}, folder.filePath("other"), now));
     EXPECT_EQ(QDir(folder.filePath("other/attached")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList());
+}
+
+// The user may go to another workspace while files are copied: the work belongs to the one in which it was begun.
+TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
+{
+    Screen screen("Home/QuickStartView", {{"folder", folder.path()}, {"workspace", "shop"}}, {900, 700});
+    const QSignalSpy started(screen.window.rootObject(), SIGNAL(started(QString, QVariant, QVariant)));
+    const QString card = "Websites: " + capability("websites").summary;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card); }));
+    screen.press(card);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("What it's for"); }));
+    EXPECT_FALSE(screen.named("Start with Pellar")->isEnabled());
+    screen.type("Tea");
+    ASSERT_TRUE(screen.named("Start with Pellar")->isEnabled());
+    screen.press("Start with Pellar");
+    screen.window.rootObject()->setProperty("workspace", "studio");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return started.size() == 1; }));
+    EXPECT_TRUE(started[0][0].toString().contains("What it's for: Tea"));
+    EXPECT_EQ(started[0][2].value<QVariant>(), "shop");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named(card) && !screen.named("Start with Pellar"); }));
 }

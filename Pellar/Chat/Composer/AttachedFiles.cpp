@@ -1,9 +1,7 @@
 #include "Chat/Composer/AttachedFiles.h"
 
 #include "Formats/Attachment.h"
-
-#include <QFileDialog>
-#include <QQuickWindow>
+#include "Shared/FileDialog.h"
 
 void AttachedFiles::attach(const QStringList &files)
 {
@@ -32,16 +30,11 @@ void AttachedFiles::drop(const QList<QUrl> &dropped)
 
 void AttachedFiles::choose(QQuickItem *view)
 {
-    auto *dialog = new QFileDialog;
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setWindowTitle("Images and PDFs can be attached.");
+    QFileDialog *const dialog = FileDialog::over(view, this, "Images and PDFs can be attached.");
     dialog->setFileMode(QFileDialog::ExistingFiles);
     dialog->setLabelText(QFileDialog::Accept, "Attach");
     dialog->setNameFilter("Images and PDFs (*.png *.jpg *.jpeg *.gif *.webp *.pdf)");
     connect(dialog, &QFileDialog::filesSelected, this, &AttachedFiles::attach);
-    connect(this, &QObject::destroyed, dialog, &QWidget::close);
-    dialog->winId(); // makes its window
-    dialog->windowHandle()->setTransientParent(view->window());
     dialog->open();
 }
 

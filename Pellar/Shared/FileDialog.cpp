@@ -1,0 +1,14 @@
+#include "Shared/FileDialog.h"
+
+#include <QQuickWindow>
+
+QFileDialog *FileDialog::over(QQuickItem *view, QObject *owner, const QString &title, const QString &folder)
+{
+    auto *dialog = new QFileDialog(nullptr, title, folder);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    if (owner)
+        QObject::connect(owner, &QObject::destroyed, dialog, &QWidget::close);
+    dialog->winId(); // makes its window
+    dialog->windowHandle()->setTransientParent(view->window());
+    return dialog;
+}
