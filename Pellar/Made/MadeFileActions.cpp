@@ -19,7 +19,6 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QProcess>
-#include <QQuickWindow>
 #include <fcntl.h>
 
 using namespace std::chrono_literals;
