@@ -54,6 +54,8 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
         open(false, [] {});
     } else {
         draft_->settleLeft([](const ChatMessage &) { return false; });
+        if (const auto *thread = as<NewAgentChat>(); thread && thread->brief)
+            Drafts::shared().leave(*draft_, description_.partnerID, workspace_);
     }
     update();
     OpenChats::shared().enter(this);
@@ -235,6 +237,9 @@ void Conversation::send(const QString &text, const QStringList &files)
 {
     if (isBusy())
         return;
+    // Whoever writes in the box sends all of it. This chat begins with words from elsewhere.
+    if (!chat_ && taken_.at.isNull() && place() == InboxPlace())
+        Drafts::shared().leave(*draft_, description_.partnerID, workspace_);
     trouble_.clear();
     set_unsent({});
     set_wasStopped(false);

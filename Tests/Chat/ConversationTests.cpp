@@ -188,6 +188,10 @@ TEST_F(ConversationTest, GivesBackWhatAKilledProgramLeftUnanswered)
     const auto again = chat(AgentsMainChat{ada});
     ASSERT_TRUE(rests(*again));
     EXPECT_EQ(again->draft()->text(), "Lost\n\nHalf a");
+    const auto work = chat(); // begun on the home page
+    work->send("Hello");
+    EXPECT_EQ(work->draft()->text(), "");
+    ASSERT_TRUE(rests(*work));
     EXPECT_EQ(chat()->draft()->text(), "Begin");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !Files::read(workspace.filePath("drafts.json"))->contains("sent"); }));
 }

@@ -8,6 +8,11 @@
 
 static constexpr auto begun = "new/"; // before the partner of a chat that is to be
 
+static QString newKey(const QString &partner)
+{
+    return begun + partner + '/' + QUuid::createUuid().toString(QUuid::WithoutBraces);
+}
+
 Drafts &Drafts::shared()
 {
     // Never let go: chats may still be there while the program ends.
@@ -68,7 +73,17 @@ std::shared_ptr<ChatDraft> Drafts::begin(const QString &partner, const Workspace
         (*draft)->settleLeft([](const ChatMessage &) { return false; });
         return *draft;
     }
-    return add(key + QUuid::createUuid().toString(QUuid::WithoutBraces), {}, workspace.handle);
+    return add(newKey(partner), {}, workspace.handle);
+}
+
+void Drafts::leave(ChatDraft &draft, const QString &partner, const Workspace &workspace)
+{
+    const Json found = draft.json();
+    if (found.empty())
+        return;
+    desk(workspace);
+    add(newKey(partner), found, workspace.handle);
+    draft.clear();
 }
 
 void Drafts::settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat, const Workspace &workspace)

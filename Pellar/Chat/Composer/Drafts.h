@@ -18,6 +18,8 @@ public:
     // All who show a chat write in the same draft. Chats go by InboxPlace::chatID.
     std::shared_ptr<ChatDraft> of(const QString &chat, const Workspace &workspace);
     std::shared_ptr<ChatDraft> begin(const QString &partner, const Workspace &workspace);
+    // What `begin` found in the draft isn't for this chat, but for the next one that begins empty.
+    void leave(ChatDraft &draft, const QString &partner, const Workspace &workspace);
     // A new chat has come to be.
     void settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat, const Workspace &workspace);
 
