@@ -238,9 +238,9 @@ TEST_F(StaffAtWork, StartsAndStopsOnlyTheProgramsOfItsWorkspace)
     };
     EXPECT_TRUE(page("north").endsWith("/north/creations/shop"));
     EXPECT_TRUE(page("south").endsWith("/south/creations/shop"));
-    const ToolOutput log = use("north", "read_service", {{"name", "shop"}});
-    EXPECT_TRUE(log.text.startsWith("shop is running. What it wrote (the end of it):\n\nGET ") && log.text.contains("/cakes"))
-        << qPrintable(log.text);
+    const auto log = [&] { return use("north", "read_service", {{"name", "shop"}}).text; };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return log().contains("/cakes"); })) << qPrintable(log());
+    EXPECT_TRUE(log().startsWith("shop is running. What it wrote (the end of it):\n\nGET "));
     EXPECT_EQ(use("north", "stop_service", {{"name", "shop"}}).summary, "Stopped");
     EXPECT_EQ(use("north", "stop_service", {{"name", "shop"}}).text, "Nothing called shop is running. No services are running.");
     EXPECT_TRUE(QTest::qWaitFor([&] { return page("north").isEmpty(); }));

@@ -1,11 +1,10 @@
+#include "FullDisk.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 
 #include <QTemporaryDir>
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 TEST(Files, TellsAMissingFileFromOneThatCantBeRead)
@@ -46,14 +45,10 @@ TEST(Files, KeepsTheOldFileWhenThereIsNoRoomForTheNewOne)
     const QTemporaryDir folder;
     const QString path = folder.filePath("chat.json");
     Files::write(path, "old");
-    rlimit limit;
-    ::getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit full{.rlim_cur = 0, .rlim_max = limit.rlim_max};
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    ::setrlimit(RLIMIT_FSIZE, &full);
-    EXPECT_THROW(Files::write(path, "new"), Failure);
-    ::setrlimit(RLIMIT_FSIZE, &limit);
-    std::signal(SIGXFSZ, handler);
+    {
+        const FullDisk disk;
+        EXPECT_THROW(Files::write(path, "new"), Failure);
+    }
     EXPECT_EQ(Files::read(path), QByteArray("old"));
 }
 

@@ -1,3 +1,4 @@
+#include "FullDisk.h"
 #include "Sessions.h"
 
 #include "Providers/Providers.h"
@@ -42,11 +43,28 @@ TEST_F(Sessions, OfAMainChatRecordLaterWhatTheDiskDidNotTake)
     mainChat()->send("One", {}, {}, ignore);
     QFile::remove(workspace.filePath("agents/ada/chat/record"));
     mainChat()->send("Two", {}, {}, ignore);
-    mainChat()->send("Three", {}, {}, ignore);
+    mainChat()->send("Please run make", {}, {}, ignore);
     QStringList said;
     for (const ChatRecord::Exchange &exchange : MainChats::record(ada).exchanges())
         said.append(exchange.prompt.text);
-    EXPECT_EQ(said, (QStringList{"One", "Two", "Three"}));
+    EXPECT_EQ(said, (QStringList{"One", "Two", "Please run make"}));
+    const QList<ChatRecord::Entry> last = MainChats::record(ada).latest(3, 0);
+    EXPECT_TRUE(std::ranges::any_of(last, [](const ChatRecord::Entry &entry) { return entry.input == R"({"command":"make"})"; }));
+}
+
+TEST_F(Sessions, OfAMainChatKeepReportsUntilTheChatIsOnTheDisk)
+{
+    const std::shared_ptr<Session> chat = mainChat();
+    chat->send("Hello", {}, {}, ignore);
+    within([&] { MainChats::report("The cake is ready.", "Cake", OutsideContent(), ada); });
+    {
+        const FullDisk disk;
+        chat->send("What's new?", {}, {}, ignore);
+    }
+    const std::shared_ptr<Session> later = mainChat(); // after a kill
+    later->send("And now?", {}, {}, ignore);
+    const SavedSession saved = SavedSession::read(within([&] { return MainChats::folder(ada) + "/main.json"; }));
+    EXPECT_TRUE(JsonObject::text(saved.history[2], "text")->contains("The cake is ready."));
 }
 
 TEST_F(Sessions, FoldTheOlderPartOfAMainChat)
@@ -66,6 +84,15 @@ TEST_F(Sessions, FoldTheOlderPartOfAMainChat)
     chat->compact(ignore); // and once more, from the marks that stayed
     EXPECT_EQ(chat->transcript().size(), 6);
     EXPECT_EQ(within([&] { return MainChats::record(ada).exchanges(); }).size(), 3);
+
+    // Also where the model could hold far more: all of it is paid for with each turn.
+    Session::New wide{
+        .agent = ada, .model = chat->model, .folder = workspace.path(), .main = MainChat{.folder = workspace.filePath("wide")}};
+    wide.model.contextWindow = 1'000'000;
+    const auto large = within([&] { return std::make_shared<Session>(wide); });
+    large->send("One", {}, {}, ignore);
+    large->send(QString(700'000, 'x'), {}, {}, ignore);
+    EXPECT_EQ(large->transcript()[0].role, TranscriptEntry::Role::Summary);
 }
 
 TEST_F(Sessions, KeepWhatTheyWorkWithWhenAMainChatIsFolded)

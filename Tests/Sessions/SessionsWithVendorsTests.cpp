@@ -122,6 +122,8 @@ TEST_P(SessionsWithVendors, GoOnThroughRefusalsStopsFailuresAndFolds)
     ToolContext context;
     context.permissions = std::make_shared<Permissions>(Permissions::Rules{.canAsk = true});
     context.ask = [&](const ApprovalRequest &) { return answers.takeFirst(); };
+    QString current = "first";
+    context.apiKey = [&](const Model &) { return current; };
     const auto open = [&] {
         return within([&] {
             Agents::setBrain(model, ada);
@@ -152,7 +154,9 @@ TEST_P(SessionsWithVendors, GoOnThroughRefusalsStopsFailuresAndFolds)
     EXPECT_EQ(shown(*chat), folded);
     const std::shared_ptr<Session> later = open();
     EXPECT_EQ(shown(*later), folded);
+    current = "corrected"; // by the user, while the chat is open
     EXPECT_EQ(later->send("And now?", {}, {}, ignore).reply.text, "On we go.");
+    EXPECT_TRUE(vendor.requests().last().headers.values().join(' ').contains("corrected"));
     EXPECT_FALSE(vendor.requests().last().body.contains("Look around"));
 }
 

@@ -89,6 +89,12 @@ TEST_F(UnaskedCalls, FollowTheRulesOfTheirWorkspace)
     for (const QString path : {"../people/a/PERSON.md", "../projects/a/tasks.json"})
         EXPECT_TRUE(outcome("write_file", {{"path", path}, {"content", "x"}}).startsWith("Change the file")) << qPrintable(path);
     EXPECT_EQ(run("cat " + workspaces["ada"].files() + "/a.txt"), "refused");
+
+    // The folder of the default workspace holds the others: a search there opens nothing of theirs.
+    context.permissions = Permissions::load({}, true, *Workspaces::named(Workspaces::defaultHandle, DataFolder::path()));
+    answer = {ApprovalAnswer::Yes()};
+    const QString found = call("search_text", {{"query", "ada"}, {"files", "a.txt"}, {"path", DataFolder::path()}}).text;
+    EXPECT_TRUE(found.contains("(Not opened, as reading them") && !found.contains("a.txt:1")) << qPrintable(found);
 }
 
 TEST_F(UnaskedCalls, TellNothingOfWhatMayNotBeRead)
