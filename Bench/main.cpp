@@ -1,4 +1,5 @@
 #include "Home.h"
+#include "Web/OffscreenPage.h"
 
 #include <QApplication>
 #include <benchmark/benchmark.h>
@@ -7,6 +8,7 @@
 int main(int count, char **words)
 {
     const Home home;
+    OffscreenPage::prepareEngine();
     QApplication application(count, words);
     benchmark::Initialize(&count, words);
     benchmark::RunSpecifiedBenchmarks();

@@ -220,7 +220,9 @@ QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QStri
 QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
 {
     QList<MadeByStep> made;
+    made.reserve(steps.size());
     QSet<QString> seen;
+    seen.reserve(steps.size());
     Places places;
     for (qsizetype at = 0; at < steps.size(); ++at) {
         const ToolStep &step = steps[at];
@@ -236,8 +238,8 @@ QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
 QString MadeFiles::caption(const QString &tool, const QString &summary, const std::optional<MadeFile> &file)
 {
     if (file && !FileMakers::makesMedia(tool)) {
-        const QString ending = QFileInfo(file->path).suffix().toUpper();
-        return (file->kind == MadeFileKind::Picture ? "Image" : "Document") + Text::following(" · ", ending);
+        static const char *const kinds[]{"Image", "Video", "Sound", "Document"};
+        return kinds[file->kind] + Text::following(" · ", QFileInfo(file->path).suffix().toUpper());
     }
     QStringList parts = summary.split(" · ");
     parts.first() = tool; // where its path stood

@@ -3,11 +3,9 @@
 #include "Formats/PathPattern.h"
 #include "Platform/Text.h"
 
-#include <QLocale>
-
 static QString timeOf(const QDateTime &at)
 {
-    return QLocale().toString(at.toLocalTime().time(), QLocale::ShortFormat);
+    return Text::partsOfTime(at.toLocalTime(), "jmm");
 }
 
 static bool isSameDay(const QDateTime &at, const QDateTime &now)

@@ -106,6 +106,7 @@ TEST_F(MadeFilesTest, SayWhatTheyAre)
     EXPECT_EQ(MadeFiles::caption("Speech", "~/a.mp3", file("a.mp3")), "Speech");
     EXPECT_EQ(MadeFiles::caption("Write", "Written", file("a.pdf")), "Document · PDF");
     EXPECT_EQ(MadeFiles::caption("Edit", "Changed", file("a.png")), "Image · PNG");
+    EXPECT_EQ(MadeFiles::caption("Terminal", "Done", file("a.mp4")), "Video · MP4");
     EXPECT_EQ(MadeFiles::caption("Write", "", file("Makefile")), "Document");
 }
 

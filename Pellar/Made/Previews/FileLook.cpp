@@ -8,6 +8,15 @@ FileLook::FileLook(QQuickItem *parent) : Drawing(parent)
 {
     for (const auto signal : {&FileLook::fileChanged, &FileLook::edgeChanged, &FileLook::pageChanged, &FileLook::revisionChanged})
         connect(this, signal, this, &FileLook::look);
+    another_.setSingleShot(true);
+    another_.setInterval(150);
+    connect(this, &FileLook::fileChanged, &another_, qOverload<>(&QTimer::start));
+    connect(&another_, &QTimer::timeout, this, [this] {
+        image_ = {};
+        set_isThere(false);
+        set_isRead(false);
+        redraw();
+    });
 }
 
 void FileLook::componentComplete()
@@ -29,6 +38,7 @@ void FileLook::look()
     if (!isComponentComplete() || !isVisible() || !window())
         return;
     const auto show = [this](const FilePicture &picture) {
+        another_.stop();
         image_ = picture.image;
         set_natural(picture.size);
         set_isThere(!image_.isNull());
@@ -54,7 +64,11 @@ void FileLook::draw(QPainter &painter, const QSizeF &size) const
     if (startsAtCorner())
         picture.moveTopLeft({});
     QPainterPath shape;
-    shape.addRoundedRect(picture & place, radius(), radius());
+    const QRectF shown = picture & place;
+    shape.addRoundedRect(shown, radius(), radius());
+    if (isFlatBelow())
+        shape.addRect(shown.adjusted(0, shown.height() / 2, 0, 0));
+    shape.setFillRule(Qt::WindingFill);
     QBrush brush(image_);
     const double scale = picture.width() / image_.width();
     brush.setTransform(QTransform::fromTranslate(picture.x(), picture.y()).scale(scale, scale));

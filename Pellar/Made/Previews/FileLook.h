@@ -5,7 +5,10 @@
 #include "Platform/Task.h"
 #include "Themes/Drawing.h"
 
-// A file as it looks, drawn into the item: see FilePicture. The picture comes a moment later, and the old one stays until then.
+#include <QTimer>
+
+// A file as it looks, drawn into the item: see FilePicture. The picture comes a moment later. Until then the old one stays, but that of
+// another file not for long.
 class FileLook : public Drawing {
     Q_OBJECT
     QML_ELEMENT
@@ -16,6 +19,7 @@ class FileLook : public Drawing {
     DRAWN(bool, fills, false) // the item, so that something may be cut off; else it is shown whole
     DRAWN(bool, startsAtCorner, false) // what is cut off lies at the right and below
     DRAWN(double, radius, 0)
+    DRAWN(bool, isFlatBelow, false) // only the corners above are round
     OBSERVED(bool, isThere)
     OBSERVED(bool, isRead) // the file was looked at, whatever came of it
     OBSERVED(QSizeF, natural) // how large the original is
@@ -32,5 +36,6 @@ private:
     void look();
 
     QImage image_;
+    QTimer another_; // runs while that of another file is shown
     Errand errand_;
 };

@@ -10,6 +10,7 @@ Item {
     property int side: 240 // how large the picture is needed
     property bool isSmall
     property real radius
+    property alias isFlatBelow: picture.isFlatBelow
     property var revision: artifact.at // another value looks whether the file has changed
     readonly property bool isPage: /\.html?$/i.test(artifact.file)
     readonly property bool fills: isPage || [ArtifactKind.Image, ArtifactKind.Video, ArtifactKind.Film, ArtifactKind.Animation].includes(artifact.kind)

@@ -32,7 +32,7 @@ Item {
         onClicked: tile.opened()
         contentItem: Item {
             implicitHeight: look.height + words.height + 16
-            ArtifactLook { id: look; width: parent.width; height: width * 3 / 4; artifact: tile.artifact; revision: tile.revision; radius: 10 }
+            ArtifactLook { id: look; width: parent.width; height: width * 3 / 4; artifact: tile.artifact; revision: tile.revision; radius: 10; isFlatBelow: true }
             Column {
                 id: words
                 x: 10

@@ -43,6 +43,7 @@ Press {
                 anchors { fill: parent; margins: tile.fills ? 0 : 10 }
                 file: tile.file.content
                 edge: tile.side
+                revision: tile.shown?.artifacts.readings ?? 0 // what a command changes has no step of its own
                 fills: tile.fills
                 radius: tile.fills ? 8 : 0
             }

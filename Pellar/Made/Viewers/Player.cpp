@@ -11,7 +11,10 @@
 Player::Player(QQuickItem *parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
-    connect(this, &Player::fileChanged, this, &Player::close);
+    connect(this, &Player::fileChanged, this, [this] {
+        isSecondTry_ = false;
+        close();
+    });
 }
 
 Player::~Player() = default;
@@ -53,17 +56,48 @@ void Player::prepare()
             QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
     };
     connect(screen_.get(), &QVideoSink::videoFrameChanged, this, take, Qt::DirectConnection);
-    connect(player_.get(), &QMediaPlayer::positionChanged, this, [this](qint64 at) { set_position(at / 1000.0); });
+    connect(player_.get(), &QMediaPlayer::positionChanged, this, [this](qint64 at) {
+        set_position(at / 1000.0);
+        if (!isInView())
+            pause();
+    });
     connect(player_.get(), &QMediaPlayer::durationChanged, this, [this](qint64 length) { set_length(length / 1000.0); });
     connect(player_.get(), &QMediaPlayer::playbackStateChanged, this,
         [this](QMediaPlayer::PlaybackState state) { set_isPlaying(state == QMediaPlayer::PlayingState); });
-    connect(player_.get(), &QMediaPlayer::errorOccurred, this,
-        [this](QMediaPlayer::Error, const QString &reason) { set_trouble(reason.isEmpty() ? "It couldn't be played." : reason); });
+    connect(player_.get(), &QMediaPlayer::errorOccurred, this, [this](QMediaPlayer::Error, const QString &reason) { fail(reason); });
     player_->setSource(QUrl::fromLocalFile(file_));
+}
+
+// On a busy computer a film that is in order may fail to start once.
+void Player::fail(const QString &reason)
+{
+    if (!isPlaying() || std::exchange(isSecondTry_, true)) {
+        set_isPlaying(false);
+        set_trouble(reason.isEmpty() ? "It couldn't be played." : reason);
+        return;
+    }
+    const auto tryAgain = [this] {
+        close();
+        toggle();
+    };
+    QMetaObject::invokeMethod(this, tryAgain, Qt::QueuedConnection);
+}
+
+bool Player::isInView() const
+{
+    if (!parentItem())
+        return true;
+    QRectF shown = parentItem()->mapRectToScene(parentItem()->boundingRect());
+    for (const QQuickItem *item = parentItem()->parentItem(); item; item = item->parentItem())
+        if (item->clip())
+            shown &= item->mapRectToScene(item->boundingRect());
+    return !shown.isEmpty();
 }
 
 void Player::toggle()
 {
+    if (!trouble().isEmpty())
+        close();
     prepare();
     isPlaying() ? player_->pause() : player_->play();
 }

@@ -9,7 +9,8 @@ class QAudioOutput;
 class QMediaPlayer;
 class QVideoSink;
 
-// Plays a film or a sound. A film is drawn into the item, whole. What it takes to play is made with the first press.
+// Plays a film or a sound. A film is drawn into the item, whole. What it takes to play is made with the first press, and it rests when
+// the view that it stands in is scrolled away.
 class Player : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -38,6 +39,8 @@ protected:
 private:
     void prepare();
     void close();
+    void fail(const QString &reason);
+    bool isInView() const;
 
     QString file_;
     std::unique_ptr<QAudioOutput> sound_;
@@ -45,4 +48,5 @@ private:
     std::unique_ptr<QMediaPlayer> player_;
     QImage frame_;
     bool isNew_ = false;
+    bool isSecondTry_ = false;
 };
