@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Kit
 import Pellar.Library
 import Pellar.Themes
 
@@ -11,7 +12,13 @@ Item {
     Row {
         Repeater {
             model: [bundle.front, bundle.document, bundle.found]
-            BundleWindowView { required property var modelData; width: 700; height: 1000; reader: modelData }
+            SidebarSurface {
+                id: shown
+                required property var modelData
+                width: 700
+                height: 1000
+                BundleView { anchors.fill: parent; reader: shown.modelData }
+            }
         }
     }
 }

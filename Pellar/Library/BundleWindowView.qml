@@ -1,17 +1,16 @@
 import QtQuick
 import Pellar.Kit
 import Pellar.Library
-import Pellar.Themes
+import Pellar.Shared
 
 // A knowledge bundle in a window of its own.
-Item {
+WindowFrame {
     id: view
 
     required property BundleReader reader
 
-    ThemeBackground { anchors.fill: parent }
     SidebarSurface {
-        anchors { fill: parent; margins: 10 }
+        anchors.fill: parent
         BundleView { anchors.fill: parent; reader: view.reader }
     }
 }

@@ -1,6 +1,8 @@
 #include "Library/BundleWindows.h"
 
 #include "Library/BundleReader.h"
+#include "Shared/ActiveChats.h"
+#include "Shared/OfWorkspace.h"
 #include "Shared/WorkspaceChanges.h"
 
 BundleWindows &BundleWindows::shared()
@@ -27,9 +29,12 @@ void BundleWindows::show(const ListedBundle &listed, const Workspace &workspace)
             return open.window->come();
 
     auto *reader = new BundleReader(listed, workspace);
-    auto *window = new Window({"Library/BundleWindowView", {{"reader", QVariant::fromValue(reader)}}},
+    const auto chats = ofWorkspace<ActiveChats>(workspace);
+    auto *window = new Window(
+        {"Library/BundleWindowView", {{"reader", QVariant::fromValue(reader)}, {"activeChats", QVariant::fromValue(chats.get())}}},
         listed.bundle.title + " - Knowledge Bundle", {1040, 720}, {760, 480}, workspace);
     reader->setParent(window);
+    connect(window, &QObject::destroyed, this, [chats] { }); // they stay as long as it shows them
     step_ = open_.isEmpty() ? 0 : (step_ + 1) % 8;
     window->centre(28 * step_);
     connect(window, &QWindow::visibleChanged, this, [this, window](bool isVisible) {

@@ -1,5 +1,6 @@
 #include "Shared/FileDialog.h"
 
+#include <QQuickItem>
 #include <QQuickWindow>
 
 QFileDialog *FileDialog::over(QQuickItem *view, QObject *owner, const QString &title, const QString &folder)

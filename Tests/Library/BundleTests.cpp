@@ -1,4 +1,5 @@
 #include "Library/BundleContents.h"
+#include "Library/BundleWindows.h"
 #include "Library/SampleBundle.h"
 #include "Markdown/Markdown.h"
 #include "Screen.h"
@@ -93,4 +94,22 @@ TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)
     Workspaces::within(sample.workspace, [&] { Knowledge::remove(sample.bundle); });
     reader.refresh();
     EXPECT_TRUE(shows("This Bundle Is Gone"));
+}
+
+TEST(BundleWindows, OpenABundleOnceAndLetItGo)
+{
+    const SampleBundle sample;
+    QList<QPointer<QWindow>> windows;
+    for (int times = 0; times < 2; ++times)
+        BundleWindows::shared().show({.bundle = sample.bundle}, sample.workspace);
+    for (QWindow *window : QGuiApplication::topLevelWindows())
+        if (window->title() == "Brand guidelines - Knowledge Bundle")
+            windows.append(window);
+    ASSERT_EQ(windows.size(), 1);
+    const auto *view = qobject_cast<Window *>(windows.first())->rootObject();
+    ASSERT_TRUE(view);
+    const auto *reader = view->property("reader").value<BundleReader *>();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reader->page().kind == BundlePart::Front; }));
+    windows.first()->close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !windows.first(); }));
 }
