@@ -55,7 +55,7 @@ Item {
     HomeWaves {
         anchors.fill: parent
         theme: Surroundings.theme
-        opacity: view.read && !pages.isLast ? 1 : 0
+        opacity: view.read && (page.item?.isHome ?? true) ? 1 : 0
         visible: opacity > 0
         Behavior on opacity { Fade { response: Motion.isReduced ? 0 : Motion.content } }
     }

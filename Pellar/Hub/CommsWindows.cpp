@@ -13,6 +13,12 @@ CommsWindows *CommsWindows::create(QQmlEngine *, QJSEngine *)
     return &shared();
 }
 
+void CommsWindows::show(Conversation *chat)
+{
+    show();
+    hubs_[Workspaces::shown().handle]->personnel()->reveal(chat);
+}
+
 View CommsWindows::view(const Workspace &workspace)
 {
     CommsHub *hub = hubs_[workspace.handle] = new CommsHub(workspace);

@@ -14,6 +14,10 @@ public:
     static CommsWindows &shared();
     static CommsWindows *create(QQmlEngine *, QJSEngine *);
 
+    // The hub of the workspace on screen, with this chat when it is open there.
+    void show(Conversation *chat);
+    using WorkspaceWindows::show;
+
 private:
     CommsWindows() : WorkspaceWindows({1100, 700}, {900, 560}) { }
 

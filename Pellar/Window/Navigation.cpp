@@ -157,7 +157,7 @@ void Navigation::openConversation(Conversation *chat)
         return;
     }
     if (!ChatWindows::shared().comeForward(chat))
-        CommsWindows::shared().show();
+        CommsWindows::shared().show(chat);
 }
 
 void Navigation::openSession(const QString &id)
@@ -170,8 +170,9 @@ void Navigation::openSession(const QString &id)
             return {};
         });
     };
-    finding_ = Errand(find, [this](std::future<std::optional<SessionInfo>> found) {
-        if (const std::optional<SessionInfo> chat = found.get())
+    finding_ = Errand(find, [this, personnel = QPointer(state_->personnel())](std::future<std::optional<SessionInfo>> found) {
+        const std::optional<SessionInfo> chat = found.get();
+        if (chat && personnel) // else another workspace is on screen by now
             openSession(*chat);
     });
 }

@@ -79,7 +79,8 @@ void WorkspaceState::makeModels()
         });
     forms_.enter(personnel_.get(), threads_->projects());
     emit entered();
-    refresh();
+    activeChats_->refresh(); // the staff and the projects read themselves
+    sites_->refresh();
     followTabs();
     personnel_->agents()->ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) { });
 }

@@ -1,8 +1,11 @@
 #include "Asked.h"
+#include "Hub/CommsWindows.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Window/Navigation.h"
 
+#include <QDir>
+#include <QQuickItem>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -114,4 +117,27 @@ TEST_F(MainWindow, KeepsAFormThatWasLeftForItsWorkspaceAndItsRecord)
     forms->end(bobs); // cancelled or saved
     EXPECT_NE(open(FormKind::Agent, "bob"), bobs);
     state.workspaces()->makeCurrent(first);
+}
+
+TEST_F(MainWindow, OutlivesTheHubOfAWorkspaceThatIsDeletedInTheMiddleOfATurn)
+{
+    const Workspace busy = Workspaces::create("Busy", "busy", "", "", DataFolder::path());
+    Workspaces::within(busy, [] { Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder()}, Agents::folder()); });
+    state.workspaces()->makeCurrent(busy);
+    CommsWindows::shared().show();
+    const auto windows = QGuiApplication::topLevelWindows();
+    const auto hubs = std::ranges::find(windows, "Busy - Communications Hub", &QWindow::title);
+    ASSERT_NE(hubs, windows.end());
+    const QPointer<QQuickView> window = qobject_cast<QQuickView *>(*hubs);
+    auto *hub = window->rootObject()->property("hub").value<CommsHub *>();
+    hub->toggle("ada");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hub->personnel()->tabs() && !hub->personnel()->tabs()->mainChat()->isBusy(); }));
+    hub->personnel()->tabs()->mainChat()->send("slow");
+    QTest::qWait(700); // until the note of its work is in view
+
+    state.workspaces()->remove(busy);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }, 20000));
+    QTest::qWait(700); // what moved in it has come to rest
+    EXPECT_TRUE(state.workspaces()->current().isDefault());
+    EXPECT_FALSE(QDir(busy.folder).exists());
 }

@@ -44,6 +44,7 @@ T.Popup {
     }
 
     contentItem: Flickable {
+        focus: true
         contentWidth: width
         contentHeight: content.childrenRect.height
         interactive: contentHeight > height
