@@ -21,6 +21,9 @@ ChatSpeakers ChatSpeakers::in(const ChatKind &chat)
         for (const auto &[agent, part] : members)
             if (!speakers.agents.contains(agent.handle))
                 speakers.agents[agent.handle] = agent;
+        for (const Agent &agent : Agents::discover().all())
+            if (!speakers.agents.contains(agent.handle))
+                speakers.guests[agent.handle] = agent;
         return speakers;
     };
     if (const auto *teams = std::get_if<TeamsChat>(&chat)) {

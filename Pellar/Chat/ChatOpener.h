@@ -8,6 +8,7 @@
 // Who can speak in a chat with several agents.
 struct ChatSpeakers {
     QMap<QString, Agent> agents{}; // by handle
+    QMap<QString, Agent> guests{}; // everybody else in the workspace: an agent may bring something here that it doesn't belong to
     QString lead{}; // the handle of the one who answers where nobody is named, or empty
 
     // As the records have it now: reads files. Nobody in a chat of another kind.

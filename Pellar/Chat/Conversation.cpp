@@ -88,8 +88,9 @@ std::optional<Model> Conversation::ownModel() const
 QVariantMap Conversation::voices() const
 {
     QVariantMap voices;
-    for (const auto &[handle, agent] : speakers_.agents.asKeyValueRange())
-        voices[handle] = QVariant::fromValue(agent);
+    for (const auto &agents : {speakers_.agents, speakers_.guests})
+        for (const auto &[handle, agent] : agents.asKeyValueRange())
+            voices[handle] = QVariant::fromValue(agent);
     return voices;
 }
 

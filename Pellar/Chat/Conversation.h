@@ -34,8 +34,8 @@ class Conversation : public QObject {
     Q_PROPERTY(ChatDraft *draft READ draft CONSTANT)
     Q_PROPERTY(SlashCommands *commands READ commands CONSTANT)
     Q_PROPERTY(MadeShown *made READ made CONSTANT)
-    Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who can speak where several do, by handle
-    Q_PROPERTY(QString answering READ answering NOTIFY voicesChanged) // the name of the one among them who answers, or empty
+    Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who may have spoken where several do, by handle
+    Q_PROPERTY(QString answering READ answering NOTIFY voicesChanged) // the name of the one who answers, or empty
     OBSERVED(bool, isBusy) // with a turn, or with opening its session
     OBSERVED(bool, opening) // what was said before
     OBSERVED(QString, failure)

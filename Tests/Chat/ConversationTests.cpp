@@ -235,6 +235,7 @@ TEST_F(ConversationTest, IsHeldWithATeamAndWithAProject)
     const auto room = chat(ProjectsChat{project, TeamChats::mainID});
     EXPECT_TRUE(QTest::qWaitFor([&] { return room->greeting().words.contains("What you say comes to Ada, who leads it here;"); }))
         << qPrintable(room->greeting().words);
+    EXPECT_EQ(room->voices().keys(), QStringList({"ada", "rex"})); // Rex isn't on the project, but may bring something there
     main->send("slow");
     EXPECT_TRUE(main->isBusy());
     bool hasEnded = false;
