@@ -4,6 +4,7 @@
 #include "Sessions/SessionStore.h"
 #include "Shared/InboxPlace.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <ranges>
 
@@ -29,39 +30,50 @@ static QString said(const QList<ChatRecord::Entry> &entries)
     return {};
 }
 
-// A chat's record is only read when something was said there since the last time.
-QList<CommsList::Read> CommsList::read(const QList<Read> &known)
+CommsList::Chats CommsList::chats(const Chats &known)
 {
-    QMap<QString, QDateTime> latest; // by agent, outside of projects
-    for (const SessionInfo &session : SessionStore().list())
+    const SessionStore store;
+    const QDateTime changed = QFileInfo(store.folder).lastModified();
+    if (changed.isValid() && changed == known.changed)
+        return known;
+    // What is saved in the same moment may leave the folder's time as it is.
+    const bool rests = changed.secsTo(QDateTime::currentDateTime()) > 1;
+    Chats chats{.changed = rests ? changed : QDateTime()};
+    for (const SessionInfo &session : store.list())
         if (session.project.isEmpty())
-            latest[session.agent] = std::max(latest.value(session.agent), session.updated);
+            chats.latest[session.agent] = std::max(chats.latest.value(session.agent), session.updated);
+    return chats;
+}
+
+// A chat's record is only read when something was said there since the last time.
+CommsList::Found CommsList::read(const Found &known)
+{
+    Found found{.chats = chats(known.chats)};
     const AgentCatalog catalog = Agents::discover();
-    QList<Read> found;
     for (const Agent &agent : catalog.agents + catalog.withoutModel) {
         if (!agent.isIndependent())
             continue;
         const std::optional<SessionInfo> main = MainChats::info(agent);
-        Read read{.agent = agent, .main = main ? main->updated : QDateTime(), .latest = latest.value(agent.handle)};
+        Read read{.agent = agent, .main = main ? main->updated : QDateTime(), .latest = found.chats.latest.value(agent.handle)};
         const auto before = std::ranges::find_if(
-            known, [&](const Read &one) { return one.agent.handle == agent.handle && one.main == read.main; });
-        if (before != known.end())
+            known.agents, [&](const Read &one) { return one.agent.handle == agent.handle && one.main == read.main; });
+        if (before != known.agents.end())
             read.said = before->said;
         else if (main)
             read.said = said(MainChats::record(agent).latest(8, 0));
         read.latest = std::max(read.latest, read.main);
-        found.append(read);
+        found.agents.append(read);
     }
-    std::ranges::sort(found, {}, [](const Read &read) { return read.agent.handle; });
+    std::ranges::sort(found.agents, {}, [](const Read &read) { return read.agent.handle; });
     return found;
 }
 
 void CommsList::refresh()
 {
-    reading_ = Errand([workspace = workspace_, known = read_] { return Workspaces::within(workspace, [&] { return read(known); }); },
-        [this](std::future<QList<Read>> found) {
-            read_ = found.get();
-            set_count(read_.size());
+    reading_ = Errand([workspace = workspace_, known = found_] { return Workspaces::within(workspace, [&] { return read(known); }); },
+        [this](std::future<Found> found) {
+            found_ = found.get();
+            set_count(found_.agents.size());
             set_isRead(true);
             set_now(QDateTime::currentDateTimeUtc());
             update();
@@ -72,7 +84,7 @@ void CommsList::update()
 {
     const ChatSeen::Kept &seen = seen_.kept(workspace_);
     QList<CommsContact> contacts;
-    for (const Read &read : read_) {
+    for (const Read &read : found_.agents) {
         const Agent &agent = read.agent;
         if (filter() == Active && !agent.isChiefOfStaff && !(read.latest.isValid() && read.latest.secsTo(now()) <= 3600))
             continue;

@@ -51,12 +51,23 @@ private:
         QString said; // there
         QDateTime latest; // in any of its chats
     };
-    static QList<Read> read(const QList<Read> &known);
+    // When something was last said in the saved chats with each agent. They are looked through only when their folder has changed, as it
+    // does when one is saved.
+    struct Chats {
+        QDateTime changed; // the folder
+        QMap<QString, QDateTime> latest; // outside of projects
+    };
+    struct Found {
+        QList<Read> agents;
+        Chats chats;
+    };
+    static Chats chats(const Chats &known);
+    static Found read(const Found &known);
     void update() override;
 
     const Workspace workspace_;
     ChatSeen &seen_;
-    QList<Read> read_;
+    Found found_;
     Errand reading_; // the latest; earlier ones are let go
     Rows<CommsContact, &CommsContact::handle> rows_;
 };
