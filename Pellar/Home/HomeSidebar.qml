@@ -21,8 +21,9 @@ Item {
         onFolded: titles => page.closed = titles
     }
 
-    onArtifactsChanged: artifacts.refresh()
-    Component.onCompleted: artifacts.refresh()
+    function refresh() { artifacts.refresh() }
+    onArtifactsChanged: Qt.callLater(refresh)
+    Component.onCompleted: Qt.callLater(refresh)
 
     ArtifactsShown { id: recent; artifacts: page.artifacts; most: 6 }
     ComingRoutines { id: coming; now: page.now }

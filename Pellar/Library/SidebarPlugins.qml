@@ -8,11 +8,12 @@ Item {
     id: page
 
     required property Toolbox toolbox
-    readonly property bool isListed: toolbox.kind !== PluginKind.AddOns
+    readonly property int kind: toolbox.kind
+    readonly property bool isListed: kind !== PluginKind.AddOns
 
     function refresh() { if (visible && isListed) toolbox.plugins.refresh() }
     onVisibleChanged: refresh()
-    onIsListedChanged: refresh()
+    onKindChanged: refresh()
     onToolboxChanged: refresh()
     Component.onCompleted: refresh()
 

@@ -13,6 +13,7 @@ SidebarPage {
     required property Personnel personnel
     required property var project
     property KnowledgeLibrary library: null
+    readonly property string handle: project.handle
     readonly property var bundles: library ? library.bundles.filter(listed => listed.bundle.project === project.handle) : []
 
     signal asked(var summon)
@@ -22,7 +23,8 @@ SidebarPage {
         onFolded: titles => page.closed = titles
     }
 
-    Component.onCompleted: library?.refresh()
+    function refresh() { library?.refresh() }
+    onHandleChanged: Qt.callLater(refresh)
     onNowChanged: side.refresh() // those who work on tasks may do so for long
 
     ProfileSide { id: side; whose: page.project }
