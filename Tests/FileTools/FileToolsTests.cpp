@@ -143,8 +143,11 @@ TEST_F(FileTools, CountChangedLinesAsGitDoes)
 TEST_F(FileTools, LeaveKnowledgeBundlesAlone)
 {
     write("knowledge/plans/bundle.json", "{\"title\": \"Our plans\"}");
-    const ToolOutput output = call("write_file", {{"path", "knowledge/plans/a.md"}, {"content", "a"}});
-    EXPECT_TRUE(output.text.contains("a.md is in the Our plans knowledge bundle.")) << qPrintable(output.text);
+    write("knowledge/plans/a.md", "a");
+    for (const char *tool : {"write_file", "edit_file"}) {
+        const ToolOutput output = call(tool, {{"path", "knowledge/plans/a.md"}, {"content", "b"}, {"old_text", "a"}, {"new_text", "b"}});
+        EXPECT_TRUE(output.text.contains("a.md is in the Our plans knowledge bundle.")) << qPrintable(output.text);
+    }
     EXPECT_TRUE(asked.isEmpty());
 }
 

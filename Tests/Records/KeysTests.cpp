@@ -79,4 +79,6 @@ TEST(Keys, AreFoundForAModel)
     EXPECT_FALSE(Keys().hasKeyFor({.provider = "pellar-cloud", .id = "text"}));
     EXPECT_EQ(failure([] { Keys().set("key", "acme"); }), "There's nowhere to keep keys.");
     EXPECT_EQ(failure([] { Keys().set({}, "acme"); }), "");
+    Keys{{first, second}}.set({}, "acme"); // wherever it is
+    EXPECT_EQ(second->key("acme"), std::nullopt);
 }

@@ -71,6 +71,24 @@ TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
         << log.toStdString();
 }
 
+TEST_F(RoutineWorkTest, AsksTheUserAloneWhatNobodyElseMayAllow)
+{
+    const auto request = [](const QString &) { // of a line that can't be read
+        return PermissionRequest{
+            .tool = "Terminal", .subject = "make all", .question = "Run this?", .matching = PermissionRequest::Matching::Command};
+    };
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "run_terminal_command", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput{.text = "built"}; }, request)});
+    QString asked;
+    RoutineWork work = this->work("run make all"); // the Chief of Staff would approve
+    work.askUser = [&](const RoutineQuestion &question) {
+        asked = question.why;
+        return ApprovalAnswer();
+    };
+    EXPECT_EQ(work.run()->note, "Decided on the way: you refused Terminal(make all).");
+    EXPECT_EQ(asked, "Only you can allow this.");
+}
+
 TEST_F(RoutineWorkTest, LeavesAnAccountWhenItsTimeIsUp)
 {
     RoutineWork slow = work("A slow report");
