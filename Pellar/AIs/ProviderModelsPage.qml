@@ -38,12 +38,15 @@ Item {
         PanelIconButton { symbol: "arrow.clockwise"; help: "Ask " + page.provider + " for its models again"; onClicked: models.ask(true) }
     }
     ListView {
+        id: offers
         anchors { top: heading.bottom; bottom: parent.bottom; left: parent.left; leftMargin: 16; right: parent.right; rightMargin: 16 }
         clip: true
         spacing: 4
         bottomMargin: 14
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollBar { }
+        FingerDrag { }
+        FocusSight { view: offers }
         model: models.rows
         delegate: Rectangle {
             id: offer

@@ -93,6 +93,7 @@ Item {
         ListView {
             id: archive
             FingerDrag { }
+            FocusSight { view: archive }
             anchors.fill: parent
             model: panel.inbox.archive.cards
             spacing: 12

@@ -1,5 +1,7 @@
 #include "Screen.h"
 
+#include <QTemporaryDir>
+
 class Controls : public testing::Test {
 protected:
     Screen screen{SOURCE_FOLDER "/Tests/Kit/Controls.qml", {}};
@@ -45,5 +47,23 @@ TEST_F(Controls, TellAScreenReaderWhatTheyAreAndHowTheyStand)
                                  : "",
             one.state)
             << qPrintable(one.name);
+    }
+}
+
+TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write("import QtQuick; import Pellar.Kit; ScrollArea { Column { Repeater { model: 40; PushButton { text: modelData } } } }");
+    page.close();
+    Screen screen(page.fileName(), {});
+    screen.named("0")->forceActiveFocus(Qt::TabFocusReason);
+    for (const auto &[key, name] : {std::pair(Qt::Key_Tab, "30"), {Qt::Key_Backtab, "0"}}) {
+        for (int times = 0; times < 30; ++times)
+            QTest::keyClick(&screen.window, key);
+        const QQuickItem *button = screen.window.activeFocusItem();
+        EXPECT_EQ(button->property("text"), name);
+        EXPECT_TRUE(QRectF(0, 0, 480, 320).contains(button->mapRectToScene(button->boundingRect())));
     }
 }
