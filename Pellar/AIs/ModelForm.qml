@@ -14,10 +14,12 @@ FormPanel {
     action: edit.isNew ? "Add" : "Save"
     canAct: name.text.trim() !== ""
     trouble: desk.trouble
-    onCancel: desk.leave()
-    onAct: desk.save(name.text, quality.chosen, notes.text)
+    onCancel: desk.discard()
+    onAct: desk.save()
 
-    FormField { title: "Name"; Field { id: name; width: parent.width; text: form.edit.model.name; Component.onCompleted: forceActiveFocus() } }
+    function note() { desk.type(name.text, quality.chosen, notes.text) }
+
+    FormField { title: "Name"; Field { id: name; width: parent.width; text: form.edit.model.name; onTextEdited: form.note(); Component.onCompleted: forceActiveFocus() } }
     FormField {
         title: "Quality"
         note: "Agents ask for a model by its quality, and a model that stops working is backed up by one of the same."
@@ -27,8 +29,11 @@ FormPanel {
             options: ["premium", "standard", "economic"]
             title: option => option[0].toUpperCase() + option.slice(1)
             chosen: form.desk.quality(form.edit.model)
-            onChose: option => chosen = option
+            onChose: option => {
+                chosen = option
+                form.note()
+            }
         }
     }
-    FormField { title: "Notes"; TextBox { id: notes; width: parent.width; height: 64; text: form.edit.model.notes } }
+    FormField { title: "Notes"; TextBox { id: notes; width: parent.width; height: 64; text: form.edit.model.notes; onEdited: form.note() } }
 }

@@ -4,6 +4,8 @@
 #include "Platform/Preferences.h"
 #include "Platform/Trouble.h"
 
+#include <tuple>
+
 static const QString closedParts = "myAIsShutParts";
 
 static QString capitalised(const QString &word)
@@ -131,16 +133,46 @@ void ModelsDesk::showKeys()
     set_standing(standing);
 }
 
-void ModelsDesk::add(const ListedModel &model)
+// What the user has typed about a model and not saved yet.
+struct TypedModel {
+    QString name;
+    ModelQuality quality;
+    QString notes;
+};
+
+static QMap<QString, TypedModel> &typed() // by the models' references
+{
+    static QMap<QString, TypedModel> typed;
+    return typed;
+}
+
+static AddedModel asTyped(AddedModel model)
+{
+    if (const auto found = typed().find(model.reference()); found != typed().end())
+        std::tie(model.name, model.quality, model.notes) = std::tie(found->name, found->quality, found->notes);
+    return model;
+}
+
+void ModelsDesk::open(const AddedModel &model, bool isNew)
 {
     set_trouble({});
-    set_edit(ModelEdit{AddedModel::from(model), true});
+    set_edit(ModelEdit{asTyped(model), isNew});
+}
+
+void ModelsDesk::add(const ListedModel &model)
+{
+    open(AddedModel::from(model), true);
 }
 
 void ModelsDesk::change(const AddedModel &model)
 {
-    set_trouble({});
-    set_edit(ModelEdit{model, false});
+    open(model, false);
+}
+
+void ModelsDesk::type(const QString &name, const QString &quality, const QString &notes)
+{
+    if (edit())
+        typed()[edit()->model.reference()] = {name, valueNamed<ModelQuality>(quality).value_or(edit()->model.quality), notes};
 }
 
 void ModelsDesk::leave()
@@ -149,22 +181,23 @@ void ModelsDesk::leave()
     set_edit({});
 }
 
+void ModelsDesk::discard()
+{
+    if (edit())
+        typed().remove(edit()->model.reference());
+    leave();
+}
+
 bool ModelsDesk::attempt(const std::function<void()> &work)
 {
     set_trouble(troubleWith(work));
     return trouble().isEmpty();
 }
 
-void ModelsDesk::save(const QString &name, const QString &quality, const QString &notes)
+void ModelsDesk::save()
 {
-    if (!edit())
-        return;
-    AddedModel model = edit()->model;
-    model.name = name;
-    model.quality = valueNamed<ModelQuality>(quality).value_or(model.quality);
-    model.notes = notes;
-    if (attempt([&] { shelf_.save(model); }))
-        leave();
+    if (edit() && attempt([&] { shelf_.save(asTyped(edit()->model)); }))
+        discard();
 }
 
 void ModelsDesk::makeDefault(const AddedModel &model)

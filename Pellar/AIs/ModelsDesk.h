@@ -46,9 +46,12 @@ public:
 
     Q_INVOKABLE void add(const ListedModel &model);
     Q_INVOKABLE void change(const AddedModel &model);
-    Q_INVOKABLE void leave();
     Q_INVOKABLE static QString quality(const AddedModel &model) { return nameOf(model.quality); }
-    Q_INVOKABLE void save(const QString &name, const QString &quality, const QString &notes);
+    // What was typed so far: it is there when the model is opened again, until it is saved or discarded.
+    Q_INVOKABLE void type(const QString &name, const QString &quality, const QString &notes);
+    Q_INVOKABLE void leave();
+    Q_INVOKABLE void discard();
+    Q_INVOKABLE void save();
 
     Q_INVOKABLE void makeDefault(const AddedModel &model);
     // What is lost with a model; empty when no agent uses it.
@@ -60,6 +63,7 @@ public:
 private:
     void showModels();
     void showKeys();
+    void open(const AddedModel &model, bool isNew);
     bool attempt(const std::function<void()> &work);
     QList<Agent> staff() const;
 

@@ -9,7 +9,8 @@ TEST(ModelsDeskTest, KeepsTheUsersModels)
     desk.setAgents({QVariant::fromValue(Agent{.name = "Ada", .models = {{Agent::Purpose::Brain, "anthropic/quick"}}})});
     for (const QString id : {"grand", "quick"}) {
         desk.add({.provider = "anthropic", .id = id, .name = id});
-        desk.save(id.toUpper(), "premium", "Good");
+        desk.type(id.toUpper(), "premium", "Good");
+        desk.save();
         EXPECT_EQ(desk.edit(), std::nullopt) << qPrintable(desk.trouble());
     }
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.parts().size() == 1; }));
@@ -24,8 +25,18 @@ TEST(ModelsDeskTest, KeepsTheUsersModels)
     QFile::remove(AddedModels::file());
     QDir().mkdir(AddedModels::file());
     desk.change(models[0]);
-    desk.save("Other", "standard", "");
+    desk.type("Other", "standard", "");
+    desk.save();
     EXPECT_NE(desk.trouble(), "");
     EXPECT_TRUE(desk.edit().has_value());
     QDir().rmdir(AddedModels::file());
+
+    // What was typed is there again, but for what was discarded.
+    desk.leave();
+    ModelsDesk later;
+    later.change(models[0]);
+    EXPECT_EQ(later.edit()->model.name, "Other");
+    later.discard();
+    later.change(models[0]);
+    EXPECT_EQ(later.edit()->model.name, "GRAND");
 }
