@@ -6,8 +6,6 @@
 #include "Shared/OfWorkspace.h"
 #include "Shared/WorkspaceChanges.h"
 
-using namespace std::chrono_literals;
-
 static constexpr auto preference = "takenOver";
 
 ChiefDesk &ChiefDesk::shared()
@@ -19,17 +17,15 @@ ChiefDesk &ChiefDesk::shared()
 ChiefDesk::ChiefDesk(Inbox &inbox, const Judge &judge) :
     takenOver_(Preferences::shared().value(preference).toStringList()), inbox_(inbox), judge_(judge)
 {
-    pause_.setSingleShot(true);
-    pause_.setInterval(2s);
-    connect(&pause_, &QTimer::timeout, this, &ChiefDesk::sweep);
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this,
         [this](const QString &workspace) { setTakenOver(false, workspace); }); // a new one of the same name is another
 }
 
 void ChiefDesk::start()
 {
-    if (!pause_.isActive())
-        sweep();
+    connect(&inbox_, &Inbox::changed, this, &ChiefDesk::sweep);
+    connect(this, &ChiefDesk::takenOverChanged, this, &ChiefDesk::sweep);
+    sweep();
 }
 
 void ChiefDesk::setTakenOver(bool isTakenOver, const QString &workspace)
@@ -45,7 +41,7 @@ void ChiefDesk::setTakenOver(bool isTakenOver, const QString &workspace)
 
 void ChiefDesk::sweep()
 {
-    for (const QString &workspace : takenOver())
+    for (const QString &workspace : QStringList(takenOver()))
         for (const InboxItem &item : inbox_.waiting(workspace)) {
             if (item.isRoutines || judged_.contains(item.id)) // a routine's run has asked the Chief of Staff itself
                 continue;
@@ -55,7 +51,6 @@ void ChiefDesk::sweep()
             else
                 leave(item.id, "It's yours alone to allow.");
         }
-    pause_.start();
 }
 
 void ChiefDesk::leave(const QUuid &question, const QString &why)

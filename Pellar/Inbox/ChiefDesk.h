@@ -2,8 +2,6 @@
 
 #include "Inbox/Inbox.h"
 
-#include <QTimer>
-
 // Where the Chief of Staff answers for the user, in the workspaces that were handed over to it. Workspaces go by their handles.
 class ChiefDesk : public QObject {
     Q_OBJECT
@@ -22,7 +20,7 @@ public:
         std::function<void(Conversation &chat, const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)>;
     explicit ChiefDesk(Inbox &inbox, const Judge &judge = &Conversation::judge);
 
-    // Looks at what waits, again and again, until the program ends.
+    // From now on it looks at whatever waits.
     void start();
 
     Q_INVOKABLE void setTakenOver(bool isTakenOver, const QString &workspace);
@@ -36,5 +34,4 @@ private:
     Inbox &inbox_;
     const Judge judge_;
     QSet<QUuid> judged_; // each question is taken up once
-    QTimer pause_; // between two looks
 };

@@ -13,10 +13,15 @@ static QDateTime timeOf(const InboxCard &card)
     return card.answered.value_or(card.asked);
 }
 
+static bool isOld(const InboxCard &card, const QDateTime &now)
+{
+    return timeOf(card).secsTo(now) >= 7 * 24 * 3600;
+}
+
 QList<InboxCard> InboxArchive::recent(const QList<InboxCard> &cards, const QDateTime &now)
 {
     QList<InboxCard> recent = cards;
-    recent.removeIf([&](const InboxCard &card) { return timeOf(card).secsTo(now) >= 7 * 24 * 3600; });
+    recent.removeIf([&](const InboxCard &card) { return isOld(card, now); });
     std::ranges::stable_sort(recent, std::greater(), timeOf);
     return recent;
 }
@@ -54,20 +59,32 @@ static QList<InboxCard> pass(const QString &path, const std::optional<InboxCard>
 // Each pass begins from what the file holds by then, whoever wrote it.
 void InboxArchive::run(const std::optional<InboxCard> &decided)
 {
-    using Passed = std::pair<int, QList<InboxCard>>;
-    const auto work = [path = workspace_.folder + "/inbox.json", decided] {
+    struct Passed {
+        int number;
+        std::optional<QList<InboxCard>> cards; // absent when the file is as it was
+        std::optional<Files::Stamp> file;
+    };
+    const auto work = [path = workspace_.folder + "/inbox.json", decided, known = known_] {
         static SerialGate gate;
         static int passes = 0;
         return gate.run([&] {
-            const QList<InboxCard> cards = pass(path, decided);
-            return Passed(++passes, cards);
+            Passed passed{.number = ++passes};
+            if (decided || !known || Files::stamp(path) != known)
+                passed.cards = pass(path, decided);
+            passed.file = Files::stamp(path);
+            return passed;
         });
     };
     errands_.start(work, [this](std::future<Passed> ended) {
-        const auto [number, cards] = ended.get();
-        if (number < shown_)
+        const Passed passed = ended.get();
+        if (passed.number < shown_)
             return;
-        shown_ = number;
+        shown_ = passed.number;
+        known_ = passed.file;
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        if (!passed.cards && (cards_.rows().isEmpty() || !isOld(cards_.rows().last(), now)))
+            return;
+        const QList<InboxCard> cards = passed.cards ? *passed.cards : recent(cards_.rows(), now);
         cards_.show(cards);
         const auto decidedByChief = [&](const QString &answer) {
             return std::ranges::count_if(cards, [&](const InboxCard &card) { return card.by == chief && card.answer == answer; });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Errands.h"
+#include "Platform/Files.h"
 #include "Platform/Observed.h"
 #include "Platform/Rows.h"
 #include "Records/Workspace.h"
@@ -38,5 +39,6 @@ private:
     const Workspace workspace_;
     Rows<InboxCard, &InboxCard::id> cards_;
     int shown_ = 0; // the pass over the file whose cards are shown
+    std::optional<Files::Stamp> known_; // as the file was then
     Errands errands_;
 };
