@@ -23,7 +23,10 @@ void ProjectCandidates::setProject(const Project &project)
 void ProjectCandidates::update()
 {
     QList<ProjectCandidate> found = all();
-    set_areAny(!found.isEmpty());
+    QStringList handles;
+    for (const ProjectCandidate &candidate : found)
+        handles.append(candidate.handle);
+    set_handles(handles);
     const QStringList words = wanted().toLower().split(' ', Qt::SkipEmptyParts);
     found.removeIf([&](const ProjectCandidate &candidate) {
         const QString text = (candidate.name + ' ' + candidate.handle + ' ' + candidate.detail).toLower();

@@ -25,7 +25,7 @@ class ProjectCandidates : public QObject {
     Q_PROPERTY(Project project MEMBER project_ WRITE setProject REQUIRED)
     SETTABLE(QString, wanted) // words that a candidate's texts must hold
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of ProjectCandidate: agents, then people, then teams, each by name
-    OBSERVED(bool, areAny) // whatever is wanted
+    OBSERVED(QStringList, handles) // of all, whatever is wanted
 
 public:
     explicit ProjectCandidates(QObject *parent = nullptr);

@@ -118,6 +118,7 @@ Item {
                 height: parent.height
                 ProfileTab {
                     id: profile
+                    width: Math.min(implicitWidth, Math.max(strip.room - (main.visible ? main.implicitWidth : 0), strip.each)) // both have room
                     symbol: strip.symbol
                     text: strip.title
                     isChosen: strip.front === ""

@@ -37,12 +37,13 @@ Item {
     }
     // What went wrong stands there for a while.
     Rectangle {
-        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 14 }
-        width: failure.width + 24
-        height: failure.height + 12
-        radius: 14
+        anchors.centerIn: parent
+        width: failure.width + 28
+        height: failure.height + 20
+        radius: 10
         visible: told.running
         color: Theme.glass.bottom
+        border.color: Theme.primary(0.14)
         Trouble { id: failure; anchors.centerIn: parent; width: Math.min(implicitWidth, drop.width - 60); text: joining.trouble; color: Theme.red }
     }
     Item {

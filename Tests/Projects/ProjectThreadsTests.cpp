@@ -48,7 +48,7 @@ TEST_F(ProjectThreadsTest, PutsPeopleOnAProjectWithTheirParts)
     ASSERT_EQ(candidates.rows()->rowCount(), 1);
     EXPECT_EQ(candidates.rows()->rows().first().name, "Cleo");
     candidates.setProject(project);
-    EXPECT_FALSE(candidates.areAny());
+    EXPECT_EQ(candidates.handles(), QStringList());
     MemberList members;
     members.setPersonnel(&personnel);
     members.setWhose(QVariant::fromValue(project));

@@ -23,9 +23,6 @@ FormPanel {
         picked = picked.includes(handle) ? picked.filter(one => one !== handle) : picked.concat(handle)
     }
 
-    // Some may have joined before one was refused.
-    onProjectChanged: picked = picked.filter(handle => !project?.members.some(member => member.handle === handle))
-
     implicitWidth: 560
     title: "Add Members to " + project.name
     symbol: "person.badge.plus"
@@ -36,7 +33,13 @@ FormPanel {
     Component.onCompleted: search.forceActiveFocus()
 
     Outcome { id: adding; onCame: form.done() }
-    ProjectCandidates { id: candidates; personnel: form.personnel; project: form.project; wanted: search.text }
+    ProjectCandidates {
+        id: candidates
+        personnel: form.personnel
+        project: form.project
+        wanted: search.text
+        onHandlesChanged: form.picked = form.picked.filter(handle => handles.includes(handle)) // some joined before one was refused
+    }
 
     Column {
         width: parent.width
@@ -75,7 +78,7 @@ FormPanel {
             Words {
                 anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
                 visible: list.count === 0
-                text: candidates.areAny ? "No one has that in their name." : "Everyone in the workspace is on " + form.project.name + " already."
+                text: candidates.handles.length > 0 ? "No one has that in their name." : "Everyone in the workspace is on " + form.project.name + " already."
                 font.pixelSize: Theme.caption
                 color: Theme.secondary
                 horizontalAlignment: Text.AlignHCenter

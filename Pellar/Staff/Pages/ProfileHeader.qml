@@ -22,13 +22,14 @@ Item {
         id: column
         anchors { left: look.right; leftMargin: 18; right: actions.left; rightMargin: 18 }
         spacing: 6
-        Words { width: parent.width; text: header.name; font { pixelSize: 26; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
+        Words { width: parent.width; text: header.name; font { pixelSize: 26; weight: Font.DemiBold } wrapMode: Text.Wrap; Accessible.role: Accessible.Heading; Accessible.name: text }
         Words {
             width: parent.width
             visible: text !== ""
             text: header.role
             font { pixelSize: 14; weight: Font.Medium }
             color: Theme.secondary
+            wrapMode: Text.Wrap
         }
         Words {
             width: parent.width
