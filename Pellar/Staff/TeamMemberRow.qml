@@ -55,7 +55,7 @@ Loader {
         SidebarTeamRow {
             team: place.member.team
             help: place.member.part || team.name
-            onClicked: place.asked(Summons.team(team.handle))
+            onClicked: if (team.projects.length === 0) place.asked(Summons.team(team.handle)) // one of a project has no page of its own
         }
     }
     Component {

@@ -32,7 +32,11 @@ FormPanel {
     onAct: roster.addMembers(picked, parts, project.handle, adding)
     Component.onCompleted: search.forceActiveFocus()
 
-    Outcome { id: adding; onCame: form.done() }
+    Outcome {
+        id: adding
+        onCame: form.done()
+        onTroubleChanged: if (trouble !== "") form.personnel.refresh() // somebody may have gone
+    }
     ProjectCandidates {
         id: candidates
         personnel: form.personnel

@@ -89,14 +89,14 @@ Item {
                     nothing: page.nothing[page.shown]
                     delegate: ProfileRow {
                         required property var modelData
-                        readonly property bool isTask: page.shown === "Tasks"
+                        readonly property bool isTask: modelData.task !== undefined
+                        readonly property string project: (modelData.project?.handle ?? modelData.team?.projects[0]) ?? "" // a team may be one's own
                         width: ListView.view.width
                         isButton: true
-                        symbol: isTask ? modelData.symbol : page.symbols[page.shown]
+                        symbol: isTask ? modelData.symbol : modelData.team ? "person.3" : "folder"
                         text: isTask ? modelData.title : modelData.name
                         detail: isTask ? modelData.detail : modelData.part
-                        onClicked: page.asked(isTask ? Summons.project(modelData.project.handle)
-                            : page.shown === "Projects" ? Summons.project(modelData.handle) : Summons.team(modelData.handle))
+                        onClicked: page.asked(project === "" ? Summons.team(modelData.handle) : Summons.project(project))
                     }
                 }
             }
