@@ -23,15 +23,18 @@ Item {
 
         Plate {
             id: light
-            readonly property color glow: connection.isOnline ? Qt.rgba(0.1, 0.62, 0.25, 1) : Qt.rgba(0.8, 0.14, 0.14, 1)
+            property color shine: connection.isOnline ? Qt.rgba(0.45, 0.92, 0.5, 1) : Qt.rgba(1, 0.48, 0.42, 1)
+            property color glow: connection.isOnline ? Qt.rgba(0.1, 0.62, 0.25, 1) : Qt.rgba(0.8, 0.14, 0.14, 1)
             anchors.verticalCenter: parent.verticalCenter
             width: 9
             height: 9
             radius: 4.5
-            fill: Theme.ramp(connection.isOnline ? Qt.rgba(0.45, 0.92, 0.5, 1) : Qt.rgba(1, 0.48, 0.42, 1), glow)
+            fill: Theme.ramp(shine, glow)
             line: Theme.ramp(Qt.rgba(0, 0, 0, 0.18), Qt.rgba(0, 0, 0, 0.18))
             shadow: Qt.alpha(glow, 0.55)
             shadowRadius: 2.5
+            Behavior on shine { Fade { response: Motion.small } }
+            Behavior on glow { Fade { response: Motion.small } }
         }
         Words {
             anchors { left: light.right; leftMargin: 7; verticalCenter: parent.verticalCenter }

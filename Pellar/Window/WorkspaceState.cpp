@@ -49,7 +49,7 @@ void WorkspaceState::makeModels()
 {
     const Workspace &workspace = workspaces_.current();
     const auto shared = std::tuple(artifacts_, sites_, activeChats_, inbox_); // they live as long as those before
-    const auto before = std::tuple(std::move(personnel_), std::move(threads_), std::move(toolbox_)); // until the views have let go of them
+    const auto before = std::tuple(personnel_.release(), threads_.release(), toolbox_.release());
     personnel_ = std::make_unique<Personnel>(workspace);
     threads_ = std::make_unique<ProjectThreads>(workspace);
     toolbox_ = std::make_unique<Toolbox>(workspace);
@@ -83,6 +83,10 @@ void WorkspaceState::makeModels()
     sites_->refresh();
     followTabs();
     personnel_->agents()->ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) { });
+    const auto &[personnel, threads, toolbox] = before;
+    for (QObject *model : std::initializer_list<QObject *>{personnel, threads, toolbox})
+        if (model)
+            model->deleteLater(); // when the views of its chats have gone
 }
 
 QList<Roster *> WorkspaceState::rosters() const

@@ -166,7 +166,7 @@ Item {
                             title: WorkspacePlaces.title(place)
                             symbol: WorkspacePlaces.symbol(place)
                             opening: here.openingMade
-                            onTookOpening: here.openingMade = ""
+                            onTookOpening: Qt.callLater(() => { here.openingMade = "" })
                             onAsked: summon => navigation.answer(summon)
                             onClosed: here.place = WorkspacePlace.Home
                         }

@@ -28,7 +28,7 @@ TEST_F(MainWindow, StaysInItsPlaceWhenAnotherWorkspaceIsEntered)
     const QPointer<Personnel> before = state.personnel();
 
     state.workspaces()->makeCurrent(studio);
-    EXPECT_EQ(before, nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !before; }));
     EXPECT_EQ(state.personnel()->workspace().handle, "studio");
     EXPECT_EQ(state.personnel()->page(), Personnel::Teams);
     EXPECT_EQ(state.area(), SidebarArea::Personnel);
