@@ -34,16 +34,14 @@ Item {
             line: Theme.ramp(Qt.alpha(Theme.chosen.top, 0.6), Qt.alpha(Theme.chosen.bottom, 0.6))
         }
 
+        LaunchArt { y: -78 }
+
         Column {
             id: content
             anchors { fill: parent; margins: 36 }
             spacing: 20
 
-            Item {
-                width: parent.width
-                height: 200
-                Artwork { anchors.centerIn: parent; width: 150; height: 150; name: "Shared/Pellar" }
-            }
+            Item { width: parent.width; height: 200 } // for the picture
             Words {
                 anchors.horizontalCenter: parent.horizontalCenter
                 text: "Running Pellar Boot Sequence"
