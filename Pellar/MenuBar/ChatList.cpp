@@ -6,7 +6,10 @@ ChatList::ChatList() : library_(ChatWindows::shared().library())
 {
     QQmlEngine::setObjectOwnership(&library_, QQmlEngine::CppOwnership);
     connect(&library_, &ChatLibrary::chatsChanged, this, &ChatList::update);
-    connect(this, &ChatList::nowChanged, this, &ChatList::update);
+    connect(this, &ChatList::nowChanged, this, [this] {
+        if (now().toLocalTime().date() != day_)
+            update();
+    });
     connect(this, &ChatList::wantedChanged, this, [this] {
         isLooking_ = isLooking_ || !wanted().isEmpty();
         readAll();
@@ -47,6 +50,7 @@ void ChatList::update()
         return;
     const QList<Agent> agents = state_->agents()->agents() + state_->agents()->owned();
     QList<ListedChat> rows;
+    day_ = now().toLocalTime().date();
     for (const ChatLibrary::Day &day : ChatLibrary::byDay(ChatLibrary::found(library_.chats(), wanted()), now()))
         for (const SessionInfo &chat : day.chats)
             rows.append({.id = chat.id,

@@ -53,5 +53,6 @@ private:
     QPointer<PanelState> state_;
     std::unique_ptr<QObject> followed_; // while it lives, the models of the shown workspace are listened to
     Rows<ListedChat, &ListedChat::id> rows_;
+    QDate day_; // by which they are grouped
     bool isLooking_ = false; // in all chats: those that weren't read yet are
 };

@@ -87,6 +87,7 @@ Item {
                 visible: chats.library.hasMore
                 Row {
                     anchors.centerIn: parent
+                    visible: list.wantsMore > 0 // what moves out of sight costs as much as what is seen
                     spacing: 6
                     Spinner { size: 12 }
                     Words { text: "Loading more chats…"; font.pixelSize: Theme.caption; color: Theme.tertiary }

@@ -28,9 +28,7 @@ Item {
     signal dismissed()
     signal mainWanted()
 
-    onIsOpenChanged: refresh()
-
-    // The open tab reads anew what it shows.
+    // The open tab reads anew what it shows. The window asks for it, too, as soon as the panel is seen.
     function refresh() {
         if (isOpen && page.item && page.item.refresh)
             page.item.refresh()

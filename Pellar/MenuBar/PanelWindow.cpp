@@ -50,8 +50,12 @@ void PanelWindow::open(const std::optional<QRect> &item)
     if (X11::isThere())
         setMask(isCut ? QRegion(outline.toFillPolygon().toPolygon()) : QRegion());
     setPosition(place.corner);
-    if (!isVisible())
+    if (!isVisible()) {
         X11::keepOffLists(*this);
+        connect(
+            this, &QQuickWindow::frameSwapped, this, [this] { QMetaObject::invokeMethod(rootObject(), "refresh"); },
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    }
     takeKeyboard();
 }
 

@@ -1,6 +1,7 @@
 #include "MenuBar/X11.h"
 
 #include <QGuiApplication>
+#include <QHash>
 #include <array>
 #include <memory>
 #include <xcb/xcb.h>
@@ -24,9 +25,12 @@ static xcb_window_t root()
 
 static xcb_atom_t atom(const QByteArray &name)
 {
+    static QHash<QByteArray, xcb_atom_t> known; // each question to the server delays the panel
+    if (known.contains(name))
+        return known[name];
     const Owned<xcb_intern_atom_reply_t> reply(
         xcb_intern_atom_reply(connection(), xcb_intern_atom(connection(), false, name.size(), name.constData()), nullptr));
-    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+    return known[name] = reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
 // What a window's property holds. Empty when it has none.
