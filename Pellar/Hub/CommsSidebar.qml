@@ -68,6 +68,7 @@ SidebarSurface {
             onClicked: column.chose(row.handle)
         }
         FingerDrag { }
+        FocusSight { view: rows }
     }
     SidebarNote {
         anchors { top: rows.top; topMargin: 3 }

@@ -67,3 +67,27 @@ TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
         EXPECT_TRUE(QRectF(0, 0, 480, 320).contains(button->mapRectToScene(button->boundingRect())));
     }
 }
+
+TEST(Popups, GiveTheKeyboardBack)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write(R"(import QtQuick; import Pellar.Kit
+        Column {
+            Chooser { name: "Order"; options: ["A", "B"]; chosen: "A" }
+            PushButton { text: "Delete"; onClicked: sure.open() }
+            Question { id: sure; title: "Delete it?" }
+        })");
+    page.close();
+    Screen screen(page.fileName(), {});
+    for (const char *name : {"Order", "Delete"}) {
+        QQuickItem *control = screen.named(name);
+        control->forceActiveFocus(Qt::TabFocusReason);
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !control->hasActiveFocus(); })) << name;
+        QTest::qWait(300); // until it stands
+        QTest::keyClick(&screen.window, Qt::Key_Escape);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return control->hasActiveFocus(); })) << name;
+    }
+}

@@ -59,7 +59,7 @@ Press {
             onOpened: {
                 const row = rows.itemAt(Math.max(0, chooser.options.findIndex(option => option == chooser.chosen)))
                 if (row) // the arrow keys go on from there
-                    row.forceActiveFocus(list.isByKeyboard ? Qt.TabFocusReason : Qt.PopupFocusReason)
+                    row.forceActiveFocus(list.loan.isShown ? Qt.TabFocusReason : Qt.PopupFocusReason)
             }
             onAboutToHide: chooser.list = null
             onClosed: destroy()

@@ -10,8 +10,7 @@ T.Popup {
 
     property real minimumWidth
     property bool isRightAligned
-    property Item before // had the keyboard when this opened, and has it again afterwards
-    property bool isByKeyboard // and showed that it had it
+    readonly property KeyboardLoan loan: KeyboardLoan { target: popover }
     readonly property real gap: 5
     readonly property real most: parent && parent.Window.window ? parent.Window.window.height - 2 * margins : 0
     default property alias content: content.data
@@ -23,18 +22,8 @@ T.Popup {
     margins: 8
     focus: true
     closePolicy: T.Popup.CloseOnPressOutsideParent
-    onAboutToShow: {
-        before = parent ? parent.Window.activeFocusItem : null
-        isByKeyboard = before !== null && before.visualFocus === true
-        place()
-    }
+    onAboutToShow: place()
     onHeightChanged: place()
-    onClosed: {
-        // The toolkit leaves the keyboard with nobody, unless somebody has taken it meanwhile.
-        const holder = parent ? parent.Window.activeFocusItem : null
-        if (before && parent && (!holder || holder === parent.Window.contentItem))
-            before.forceActiveFocus(isByKeyboard ? Qt.TabFocusReason : Qt.PopupFocusReason)
-    }
 
     function place() {
         if (!parent)

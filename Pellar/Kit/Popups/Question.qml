@@ -13,6 +13,7 @@ T.Popup {
     property string action: "OK"
     property string cancelTitle: "Cancel"
     property bool isDestructive
+    readonly property KeyboardLoan loan: KeyboardLoan { target: question }
 
     signal agreed()
 
