@@ -103,8 +103,13 @@ TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
     first->send("Look", {workspace.filePath("notes.txt")});
     ASSERT_TRUE(rests(*first));
     EXPECT_EQ(first->unsent(), "Look");
+    EXPECT_EQ(first->draft()->text(), "Look");
     EXPECT_TRUE(first->failure().endsWith("can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
     EXPECT_TRUE(lines(*first).isEmpty());
+    first->draft()->clear();
+    first->send("Wait");
+    first->stop(); // before there is a session
+    EXPECT_EQ(first->draft()->text(), "Wait");
 
     const auto main = chat(AgentsMainChat{ada});
     EXPECT_EQ(main->place().chatID(), "main/ada");

@@ -90,8 +90,22 @@ TEST_F(InboxTest, KeepsEachDecisionOnceWhoeverMadeIt)
 
     // A new workspace of the same name isn't handed over.
     EXPECT_EQ(ChiefDesk(inbox).takenOver(), QStringList{"trial"});
-    desk.setTakenOver(false, "trial");
+    emit WorkspaceChanges::shared().removed("trial");
     EXPECT_TRUE(ChiefDesk(inbox).takenOver().isEmpty());
+}
+
+TEST_F(InboxTest, LetsTheChiefDecideNothingThatIsTheUsersAlone)
+{
+    QMap<QString, std::function<void(const RoutineJudgement &)>> judged; // by the command
+    ChiefDesk desk(inbox, [&](Conversation &, const PendingApproval &asked, const auto &then) { judged[asked.request.subject] = then; });
+    desk.setTakenOver(true, "trial");
+    const auto own = asking("sudo make"), other = asking("make");
+    desk.start();
+    EXPECT_EQ(judged.keys(), QStringList{"make"});
+    EXPECT_EQ(desk.left().values(), QStringList{"It's yours alone to allow."});
+    desk.setTakenOver(false, "trial"); // while the Chief still thinks about it
+    judged["make"]({.verdict = RoutineJudgement::Verdict::Approve});
+    EXPECT_EQ(other->approvals()->pending().size(), 1);
 }
 
 TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
@@ -114,8 +128,7 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
     ChiefDesk desk(inbox);
     InboxWaiting waiting(place, inbox, desk);
     const auto first = asking("make"), second = asking("make all");
-    Screen screen("Inbox/ToolbarInbox",
-        {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
+    Screen screen("Inbox/ToolbarInbox", {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
     const auto rest = [] { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); };
     const auto cards = [&] { return waiting.items()->rows().size(); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 2; }));
