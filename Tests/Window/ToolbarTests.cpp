@@ -23,8 +23,9 @@ protected:
 
 TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
 {
-    const QQuickItem *before = screen.window.activeFocusItem();
-    screen.press("Servers");
+    QQuickItem *before = screen.named("Servers");
+    before->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&screen.window, Qt::Key_Return);
     ASSERT_TRUE(shows("LOCAL SERVERS"));
     for (const auto &[key, name] : {std::pair(Qt::Key_Tab, "Local Servers"), {Qt::Key_Tab, "Close"},
              {Qt::Key_Tab, "Local Servers"}, {Qt::Key_Backtab, "Close"}}) {
@@ -32,7 +33,7 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
         EXPECT_EQ(focused(), name);
     }
     QTest::keyClick(&screen.window, Qt::Key_Escape);
-    EXPECT_EQ(screen.window.activeFocusItem(), before);
+    EXPECT_TRUE(before->property("visualFocus").toBool());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));
 }
 

@@ -118,15 +118,17 @@ Item {
     }
     Loader {
         anchors { top: parent.top; horizontalCenter: parent.horizontalCenter }
-        property Item before // has the keyboard again afterwards
+        property Item before // has the keyboard again afterwards, as it had it
+        property int reason
         active: host.shown !== ToolbarPanel.None && host.width > 48 && host.height > 11
         enabled: host.chosen !== ToolbarPanel.None
         onEnabledChanged: {
             if (enabled) {
                 before = host.Window.activeFocusItem
+                reason = before?.focusReason ?? Qt.OtherFocusReason
                 forceActiveFocus()
             } else if (before) {
-                before.forceActiveFocus()
+                before.forceActiveFocus(reason)
             }
         }
         // The card itself has the keyboard first. Its controls pass it on among themselves.
