@@ -219,6 +219,13 @@ QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QStri
 
 QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
 {
+    QList<MadeByStep> made = everMade(steps);
+    made.removeIf([](const MadeByStep &each) { return !QFileInfo::exists(each.file.path); });
+    return made;
+}
+
+QList<MadeByStep> MadeFiles::everMade(const QList<ToolStep> &steps)
+{
     QList<MadeByStep> made;
     made.reserve(steps.size());
     QSet<QString> seen;
@@ -227,7 +234,7 @@ QList<MadeByStep> MadeFiles::made(const QList<ToolStep> &steps)
     for (qsizetype at = 0; at < steps.size(); ++at) {
         const ToolStep &step = steps[at];
         const QString place = madeBy(step.name, step.input, KeptVersion::parse(step.summary).first, {}, places);
-        if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))
+        if (place.isEmpty() || seen.contains(place))
             continue;
         seen.insert(place);
         made.append({.id = int(at), .file = fileAt(place), .tool = step.name, .at = step.at});
@@ -259,7 +266,13 @@ void MadeFiles::save(const QString &file, const QString &destination)
     while (isGood && !from.atEnd()) {
         throwIfCancelled();
         const QByteArray piece = from.read(1 << 20);
-        isGood = !piece.isEmpty() && to.write(piece) == piece.size();
+        isGood = !piece.isEmpty();
+        // A disk that is full takes a part of it first, and tells why with the next.
+        for (qint64 written = 0; isGood && written < piece.size();) {
+            const qint64 part = to.write(piece.constData() + written, piece.size() - written);
+            isGood = part > 0;
+            written += part;
+        }
     }
     // Committing doesn't notice when what it still has to write finds no room.
     if (!isGood || !to.flush() || !to.commit())

@@ -80,6 +80,8 @@ QMap<int, MadeFile> named(const QList<ChatEntry> &entries);
 QList<MadeByStep> latest(const QList<ChatEntry> &entries, const QString &folder);
 // Each file once, in the order of the steps.
 QList<MadeByStep> made(const QList<ToolStep> &steps);
+// The same with those that are gone.
+QList<MadeByStep> everMade(const QList<ToolStep> &steps);
 
 // What stands under a made file: "Image · 1024 × 1024", "Document · PDF". Without a file, what the tool said of it.
 QString caption(const QString &tool, const QString &summary, const std::optional<MadeFile> &file);

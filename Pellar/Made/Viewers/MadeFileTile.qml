@@ -22,7 +22,7 @@ Press {
 
     MadeFileActions { id: hand; content: tile.file.content; name: tile.file.name }
     MadeDrag { actions: hand }
-    TapHandler { acceptedButtons: Qt.RightButton; onTapped: menu.popup() }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: menu.popup() } // a handler would let the press through
     PopMenu {
         id: menu
         PopMenuItem { text: "Quick Look"; enabled: Previews.canShow(tile.file.content); onTriggered: Previews.show(tile.file.content, tile.file.name) }

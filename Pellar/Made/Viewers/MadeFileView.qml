@@ -28,7 +28,7 @@ Item {
         width: parent.width
         sourceComponent: [picture, film, sound, null][view.file.kind]
     }
-    TapHandler { acceptedButtons: Qt.RightButton; onTapped: menu.popup() }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: menu.popup() } // a handler would let the press through
     PopMenu {
         id: menu
         PopMenuItem { text: "Open"; onTriggered: hand.open() }
