@@ -2,12 +2,16 @@
 #include "Web/OffscreenPage.h"
 
 #include <QApplication>
+#include <QQuickWindow>
 #include <benchmark/benchmark.h>
 
 // Measures in pairs: what the program does beside the plainest way to do it, in the same run.
 int main(int count, char **words)
 {
     const Home home;
+    if (qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        qunsetenv("QT_QPA_PLATFORM"); // windows are measured on a screen, where there is one
+    QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     OffscreenPage::prepareEngine();
     QApplication application(count, words);
     benchmark::Initialize(&count, words);

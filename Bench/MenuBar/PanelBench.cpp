@@ -38,7 +38,7 @@ static double secondsToPicture(QQuickWindow &window, const std::function<void()>
     while (!isDrawn)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     const double seconds = timer.nsecsElapsed() / 1e9;
-    QTest::qWait(150); // what is read anew comes
+    QTest::qWait(400); // what is read anew comes
     window.hide();
     QTest::qWait(20);
     return seconds;
@@ -50,30 +50,37 @@ static double middle(QList<double> values)
     return values[values.size() / 2];
 }
 
-// One of its tabs, from the second time on. May take 1.5 times as long as an empty window of its size, and in a large workspace 1.1 times
-// as long as in a new one.
+// The tabs whose content grows with the workspace, from the second time on. May take 1.5 times as long as an empty window of its size, and
+// in a large workspace 1.1 times as long as in one that just fills the panel.
 static void panelOpens(benchmark::State &state)
 {
-    static const Workspace fresh = workspace("fresh", 1, 0), large = workspace("large", 200, 2000);
+    static const Workspace small = workspace("small", 24, 12), large = workspace("large", 200, 2000);
     static PanelWindow &panel = *new PanelWindow; // may not outlive the application object
     QQuickWindow empty;
     empty.resize(panel.size());
+    empty.setFlags(panel.flags());
     panel.rootObject()->setProperty("section", int(state.range()));
     const auto open = [] { panel.open(QRect(600, 0, 20, 20)); };
+    const auto openEmpty = [&] {
+        empty.show();
+        empty.raise();
+        empty.requestActivate();
+    };
     const auto seconds = [&](const Workspace &workspace) {
         Workspaces::open(workspace, false, DataFolder::path());
         emit WorkspaceChanges::shared().entered();
         secondsToPicture(panel, open);
         return secondsToPicture(panel, open);
     };
-    secondsToPicture(empty, [&] { empty.show(); });
-    QList<double> toEmpty, toFresh;
+    secondsToPicture(empty, openEmpty);
+    QList<double> inEmpty, inSmall, inLarge;
     for (auto _ : state) {
-        const double inFresh = seconds(fresh), inLarge = seconds(large);
-        toEmpty.append(inFresh / secondsToPicture(empty, [&] { empty.show(); }));
-        toFresh.append(inLarge / inFresh);
+        inEmpty.append(secondsToPicture(empty, openEmpty));
+        inSmall.append(seconds(small));
+        inLarge.append(seconds(large));
     }
-    state.counters["timesAnEmptyWindow"] = middle(toEmpty);
-    state.counters["timesANewWorkspace"] = middle(toFresh);
+    state.counters["milliseconds"] = 1000 * middle(inSmall);
+    state.counters["timesAnEmptyWindow"] = middle(inSmall) / middle(inEmpty);
+    state.counters["timesASmallWorkspace"] = middle(inLarge) / middle(inSmall);
 }
-BENCHMARK(panelOpens)->ArgName("tab")->DenseRange(0, 5)->Iterations(15)->Unit(benchmark::kMillisecond);
+BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(15)->Unit(benchmark::kMillisecond);

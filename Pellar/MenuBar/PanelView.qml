@@ -30,6 +30,7 @@ Item {
 
     // The open tab reads anew what it shows. The window asks for it, too, as soon as the panel is seen.
     function refresh() {
+        now = new Date()
         if (isOpen && page.item && page.item.refresh)
             page.item.refresh()
     }
@@ -40,7 +41,7 @@ Item {
 
     PanelState { id: here }
     QuickStart { id: starts }
-    Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: panel.isOpen; onTriggered: panel.now = new Date() }
+    Timer { interval: 30000; repeat: true; running: panel.isOpen; onTriggered: panel.now = new Date() }
 
     PanelGround { anchors.fill: parent; theme: Surroundings.theme; backdrop: Surroundings.backdrop; outline: panel.outline; fillsAll: panel.isCut }
     KeyAnswer { key: Qt.Key_Escape; onPressed: panel.dismissed() }
