@@ -15,10 +15,11 @@ void WindowForms::enter(const Personnel *personnel, const ProjectRoster *project
 {
     personnel_ = personnel;
     projects_ = projects;
-    connect(personnel->agents(), &AgentRoster::agentsChanged, personnel, [this] { follow(); });
-    connect(personnel->people(), &PeopleRoster::peopleChanged, personnel, [this] { follow(); });
-    connect(personnel->teams(), &TeamRoster::teamsChanged, personnel, [this] { follow(); });
-    connect(projects, &ProjectRoster::projectsChanged, personnel, [this] { follow(); });
+    followed_ = std::make_unique<QObject>();
+    connect(personnel->agents(), &AgentRoster::agentsChanged, followed_.get(), [this] { follow(); });
+    connect(personnel->people(), &PeopleRoster::peopleChanged, followed_.get(), [this] { follow(); });
+    connect(personnel->teams(), &TeamRoster::teamsChanged, followed_.get(), [this] { follow(); });
+    connect(projects, &ProjectRoster::projectsChanged, followed_.get(), [this] { follow(); });
     const WindowForm *form = row(shown());
     if (form && form->kind != FormKind::Workspace)
         set_shown(0);

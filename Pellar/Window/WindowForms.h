@@ -59,6 +59,7 @@ private:
 
     QPointer<const Personnel> personnel_;
     QPointer<const ProjectRoster> projects_;
+    std::unique_ptr<QObject> followed_; // while it lives, their records are listened to
     Rows<WindowForm, &WindowForm::number> all_;
     int latest_ = 0;
 };

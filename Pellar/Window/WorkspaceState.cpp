@@ -64,16 +64,17 @@ void WorkspaceState::makeModels()
         toolbox_->set_kind(toolbox->kind());
         set_openingMade({});
     }
+    followed_ = std::make_unique<QObject>();
     for (const auto signal : {&Personnel::chosenChanged, &Personnel::teamChanged})
         connect(personnel_.get(), signal, this, &WorkspaceState::updateRight);
     connect(personnel_.get(), &Personnel::tabsChanged, this, &WorkspaceState::followTabs);
     connect(threads_.get(), &ProjectThreads::projectChanged, this, &WorkspaceState::updateRight);
-    connect(personnel_->agents(), &AgentRoster::agentsChanged, personnel_.get(), [this] { findAside(); });
-    connect(personnel_->people(), &PeopleRoster::peopleChanged, personnel_.get(), [this] { findAside(); });
-    connect(personnel_->teams(), &TeamRoster::teamsChanged, personnel_.get(), [this] { findAside(); });
-    connect(threads_->projects(), &ProjectRoster::projectsChanged, threads_.get(), [this] { findAside(); });
+    connect(personnel_->agents(), &AgentRoster::agentsChanged, followed_.get(), [this] { findAside(); });
+    connect(personnel_->people(), &PeopleRoster::peopleChanged, followed_.get(), [this] { findAside(); });
+    connect(personnel_->teams(), &TeamRoster::teamsChanged, followed_.get(), [this] { findAside(); });
+    connect(threads_->projects(), &ProjectRoster::projectsChanged, followed_.get(), [this] { findAside(); });
     for (Roster *roster : rosters())
-        connect(roster, &Roster::isReadChanged, personnel_.get(), [this] {
+        connect(roster, &Roster::isReadChanged, followed_.get(), [this] {
             if (isRead())
                 emit wasRead();
         });

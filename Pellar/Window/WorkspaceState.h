@@ -120,6 +120,7 @@ private:
     MadeInChat madeInChat_;
     std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
     bool wasHome_ = true;
+    std::unique_ptr<QObject> followed_; // while it lives, the records of the shown workspace are listened to
     QMetaObject::Connection tabs_; // to the chats of whoever is chosen
     QString front_; // the one of these that is in front
     QTimer stages_;

@@ -2,6 +2,7 @@
 #include "Hub/CommsWindows.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
+#include "Screen.h"
 #include "Window/Navigation.h"
 
 #include <QDir>
@@ -140,4 +141,17 @@ TEST_F(MainWindow, OutlivesTheHubOfAWorkspaceThatIsDeletedInTheMiddleOfATurn)
     QTest::qWait(700); // what moved in it has come to rest
     EXPECT_TRUE(state.workspaces()->current().isDefault());
     EXPECT_FALSE(QDir(busy.folder).exists());
+}
+
+TEST(WorkspaceView, GivesTheKeyboardBackWhenAFormIsLeft)
+{
+    Screen screen("Window/WorkspaceView", {}, {1190, 740});
+    auto *state = screen.window.rootObject()->findChild<WorkspaceState *>();
+    QQuickItem *button = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state->entrance() == WorkspaceEntrance::All && (button = screen.named("Create Agent")); }));
+    button->forceActiveFocus();
+    state->forms()->open(FormKind::Agent);
+    EXPECT_FALSE(button->hasActiveFocus());
+    state->forms()->leave();
+    EXPECT_TRUE(button->hasActiveFocus());
 }

@@ -13,6 +13,7 @@ Item {
     property real lift: isPresented ? 0 : 1 // how far above its place the panel is
     readonly property bool isThere: isPresented || scrim.opacity > 0 // also while the page that it lies on is away
     readonly property Item focused: Window.activeFocusItem
+    property Item outside // had the keyboard last while there was no panel, which takes it as soon as it is made
     property Item before // has the keyboard again afterwards
 
     signal dismissed()
@@ -22,15 +23,19 @@ Item {
     visible: isThere
     onIsPresentedChanged: {
         if (isPresented) {
+            before = outside
             isMade = isKept
-            before = focused
             body.forceActiveFocus()
         } else if (before) {
             before.forceActiveFocus()
         }
     }
     Behavior on lift { Spring { response: Motion.sheet } }
-    onFocusedChanged: Qt.callLater(fence)
+    onFocusedChanged: {
+        if (!isThere)
+            outside = focused
+        Qt.callLater(fence)
+    }
 
     // Forgets a kept panel, as soon as it is out of sight.
     function drop() { isMade = false }
@@ -62,7 +67,6 @@ Item {
         y: Math.round((parent.height - height) / 2 - (Motion.isReduced ? 0 : sheet.lift * parent.height))
         active: sheet.isThere || sheet.isMade
         enabled: sheet.isPresented
-        focus: true
         opacity: scrim.opacity
         sourceComponent: sheet.panel
 
