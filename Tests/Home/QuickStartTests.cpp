@@ -43,7 +43,7 @@ TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
     Screen screen("Home/QuickStartView", {{"folder", folder.path()}, {"workspace", "shop"}}, {900, 700});
     const QSignalSpy started(screen.window.rootObject(), SIGNAL(started(QString, QVariant, QVariant)));
     const QString card = "Websites: " + capability("websites").summary;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card) && screen.named(card)->x() > 0; })); // in its place
     screen.press(card);
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("What it's for"); }));
     EXPECT_FALSE(screen.named("Start with Pellar")->isEnabled());

@@ -140,7 +140,7 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
 
 bool OffscreenPage::isStuck() const
 {
-    return !evaluate("true", World::Own, BootClock::now() + 2s);
+    return !evaluate("true", World::Own, BootClock::now() + 5s);
 }
 
 void OffscreenPage::end()
