@@ -10,6 +10,7 @@ Item {
 
     required property Artifacts artifacts
     required property date now
+    property int revision // another value looks whether the files have changed
 
     signal dismissed()
     signal asked(var summon)
@@ -36,7 +37,7 @@ Item {
         id: list
         anchors { fill: parent; topMargin: 50; leftMargin: 12; rightMargin: 12 }
         model: made.rows
-        delegate: ArtifactItemRow { now: page.now; revision: page.artifacts.readings; onClicked: page.asked(Summons.made(row.id)) }
+        delegate: ArtifactItemRow { now: page.now; revision: page.revision; onClicked: page.asked(Summons.made(row.id)) }
         FingerDrag { }
     }
     SidebarNote {

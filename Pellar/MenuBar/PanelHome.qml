@@ -13,6 +13,7 @@ ScrollArea {
 
     required property PanelState models
     required property date now
+    property int revision // another value looks whether the files have changed
 
     signal dismissed()
     signal asked(var summon)
@@ -93,7 +94,7 @@ ScrollArea {
             Repeater {
                 id: latest
                 model: made.rows
-                delegate: ArtifactItemRow { now: page.now; revision: page.models.artifacts.readings; onClicked: page.asked(Summons.made(row.id)) }
+                delegate: ArtifactItemRow { now: page.now; revision: page.revision; onClicked: page.asked(Summons.made(row.id)) }
             }
             SidebarNote { visible: latest.count === 0; text: "What's made in the workspace is listed here." }
         }

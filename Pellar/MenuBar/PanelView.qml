@@ -15,6 +15,7 @@ Item {
     property bool isCut // the window itself has that outline
     property int section
     property date now: new Date()
+    property int readings // of what was made: while the panel is closed, its pictures aren't looked at anew
     readonly property bool isOpen: Window.visibility !== Window.Hidden
     readonly property var sections: [
         { symbol: "house.fill", title: "Home", page: home },
@@ -39,7 +40,8 @@ Item {
         Summons.ask(summon)
     }
 
-    PanelState { id: here }
+    PanelState { id: here; onEntered: Qt.callLater(panel.refresh) }
+    Binding on readings { when: panel.isOpen; value: here.artifacts.readings; restoreMode: Binding.RestoreNone }
     QuickStart { id: starts }
     Timer { interval: 30000; repeat: true; running: panel.isOpen; onTriggered: panel.now = new Date() }
 
@@ -85,6 +87,7 @@ Item {
         PanelHome {
             models: here
             now: panel.now
+            revision: panel.readings
             onDismissed: panel.dismissed()
             onAsked: summon => panel.ask(summon)
             onMainWanted: {
@@ -96,7 +99,13 @@ Item {
     Component { id: personnel; PanelPersonnel { models: here; onAsked: summon => panel.ask(summon) } }
     Component {
         id: files
-        PanelFiles { artifacts: here.artifacts; now: panel.now; onDismissed: panel.dismissed(); onAsked: summon => panel.ask(summon) }
+        PanelFiles {
+            artifacts: here.artifacts
+            now: panel.now
+            revision: panel.readings
+            onDismissed: panel.dismissed()
+            onAsked: summon => panel.ask(summon)
+        }
     }
     Component { id: chats; PanelChats { models: here; now: panel.now; onDismissed: panel.dismissed() } }
     Component { id: store; PanelStore { } }

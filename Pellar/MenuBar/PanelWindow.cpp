@@ -61,10 +61,11 @@ void PanelWindow::open(const std::optional<QRect> &item)
 
 void PanelWindow::takeKeyboard()
 {
-    hadKeyboard_ = false;
+    hadKeyboard_ = QGuiApplication::focusWindow() == this; // then nothing tells of it any more
     come();
     X11::giveKeyboard(*this);
-    patience_.start();
+    if (!hadKeyboard_)
+        patience_.start();
 }
 
 // While a window of its own is open, such as the one that chooses files, or a file is dragged out of it.
