@@ -48,18 +48,19 @@ Item {
             title: "No chats found"
             detail: "None has “" + chats.wanted.trim() + "” in its title."
         }
+        Trouble { id: trouble; x: 18; y: 42; width: parent.width - 36; text: chats.trouble; color: Theme.red }
         SidebarRows {
             id: list
             // Another page is read when the end comes near, and again while it still is.
             readonly property int wantsMore: chats.library.hasMore && contentHeight - contentY - height < 200 ? chats.known : 0
-            anchors { fill: parent; topMargin: 40; leftMargin: 8; rightMargin: 8 }
+            anchors { fill: parent; topMargin: trouble.visible ? trouble.y + trouble.height : 40; leftMargin: 5; rightMargin: 5 }
             model: chats.rows
             onWantsMoreChanged: if (wantsMore > 0) chats.library.more()
-            header: Trouble { leftPadding: 10; rightPadding: 10; text: chats.trouble; color: Theme.red; height: visible ? implicitHeight : 0 }
             delegate: Column {
                 id: item
                 required property var row // a ListedChat
-                width: list.width
+                x: 3 // the ring around a row needs room
+                width: list.width - 2 * x
                 Words {
                     leftPadding: 10
                     topPadding: 10
