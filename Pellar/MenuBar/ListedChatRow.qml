@@ -40,6 +40,7 @@ FocusScope {
         text: row.chat.info.title || "Untitled"
         Accessible.description: about.text
         onClicked: row.opened()
+        onDoubleClicked: {} // the second click may have been meant for a row that has just gone from here
         background: Rectangle {
             radius: 8
             color: Qt.alpha(Theme.accent, row.isLit ? 0.14 : 0)
@@ -89,7 +90,7 @@ FocusScope {
                 id: answers
                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                 spacing: 8
-                PushButton { text: "Delete"; isDestructive: true; onClicked: row.removed() }
+                PushButton { text: "Delete"; isDestructive: true; onClicked: row.removed(); onDoubleClicked: {} } // once is enough
                 PushButton { text: "Keep"; onClicked: row.rest() }
             }
         }
@@ -103,7 +104,7 @@ FocusScope {
                 width: parent.width
                 font.pixelSize: Theme.callout
                 placeholderText: "Title"
-                text: row.chat.info.title
+                given: row.chat.info.title
                 Component.onCompleted: {
                     forceActiveFocus()
                     selectAll()
