@@ -75,7 +75,9 @@ Item {
                 }
             }
         }
+        onContentYChanged: label.follow()
         FingerDrag { }
+        FocusSight { view: grid }
     }
     Words {
         anchors.centerIn: grid
@@ -137,8 +139,12 @@ Item {
             }
             label.name = name
             label.handle = handle
-            place = item.mapToItem(page, 0, 0, item.width, item.height)
             over = item
+            follow()
+        }
+        function follow() {
+            if (over)
+                place = over.mapToItem(page, 0, 0, over.width, over.height)
         }
 
         x: Math.max(6, Math.min(handle === "" ? place.left - 6 - width : place.left + (place.width - width) / 2, page.width - width - 6))
