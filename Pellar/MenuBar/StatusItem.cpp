@@ -8,7 +8,8 @@ StatusItem::StatusItem(MainMenu &menu) : QSystemTrayIcon(QIcon(":/Pellar/Shared/
     setToolTip("Pellar");
     setContextMenu(&menu);
     connect(this, &QSystemTrayIcon::activated, this, [this](ActivationReason reason) {
-        if (reason != Context)
+        const bool isSecond = reason == DoubleClick && panel_ && panel_->isVisible(); // click of two, the first of which has opened it
+        if (reason != Context && !isSecond)
             press();
     });
     connect(&menu, &MainMenu::panelWanted, this, [this] { panel().open({}); });
