@@ -1,4 +1,5 @@
 #include "FolderTest.h"
+#include "Library/SampleBundle.h"
 #include "Made/Artifacts.h"
 #include "Made/Sites.h"
 #include "Screen.h"
@@ -53,4 +54,18 @@ TEST_F(ArtifactsViewTest, OpensAThingThatIsAskedForTogetherWithItsShelf)
     artifacts->refresh();
     EXPECT_TRUE(QTest::qWaitFor([&] { return artifacts->items().size() == 2; }));
     EXPECT_TRUE(screen.named("Quick Look")); // the page stays
+}
+
+TEST_F(ArtifactsViewTest, LeadsFromADeepDiveToItsBundle)
+{
+    const SampleBundle sample;
+    write("plan.json", JsonText::compact({{"bundle", sample.bundle.key()}}));
+    const Artifact dive{
+        .id = folder.path(), .title = "Brands", .kind = ArtifactKind::Knowledge, .creation = Creation{.folder = folder.path()}};
+    const std::shared_ptr<Artifacts> studio = ofWorkspace<Artifacts>(sample.workspace);
+    Screen screen("Made/ArtifactPage",
+        {{"artifact", QVariant::fromValue(dive)}, {"artifacts", QVariant::fromValue(studio.get())},
+            {"sites", QVariant::fromValue(sites.get())}},
+        {900, 600});
+    EXPECT_TRUE(shows(screen, "Open Bundle"));
 }
