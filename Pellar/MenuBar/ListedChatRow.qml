@@ -81,6 +81,8 @@ FocusScope {
     Component {
         id: question
         Item {
+            // Whoever came here by the keyboard goes on by it, also when the row has gone.
+            Component.onCompleted: if (row.activeFocus) keep.forceActiveFocus(Qt.TabFocusReason)
             Words {
                 anchors { left: parent.left; right: answers.left; rightMargin: 8; verticalCenter: parent.verticalCenter }
                 text: "Delete this chat?"
@@ -90,8 +92,17 @@ FocusScope {
                 id: answers
                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                 spacing: 8
-                PushButton { text: "Delete"; isDestructive: true; onClicked: row.removed(); onDoubleClicked: {} } // once is enough
-                PushButton { text: "Keep"; onClicked: row.rest() }
+                PushButton {
+                    text: "Delete"
+                    isDestructive: true
+                    onClicked: {
+                        if (row.activeFocus)
+                            keep.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+                        row.removed()
+                    }
+                    onDoubleClicked: {} // once is enough
+                }
+                PushButton { id: keep; text: "Keep"; onClicked: row.rest() }
             }
         }
     }
