@@ -102,7 +102,7 @@ void HomeWaves::draw(QPainter &painter, const QSizeF &size) const
         paint(image, ribbon, {{0.8 * scale, 0.3 * scale}, crest, isLight ? 0.95 : 0.6, false});
     }
     // On dark themes they add light to what is behind them: colour that covers nothing does. Without a graphics card it wouldn't be drawn.
-    if (!isLight && QQuickWindow::graphicsApi() != QSGRendererInterface::Software)
+    if (!isLight && QQuickWindow::sceneGraphBackend() != "software")
         for (int y = 0; y < image.height(); ++y)
             for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(image.scanLine(y)), image.width()))
                 pixel &= 0x00ffffff;

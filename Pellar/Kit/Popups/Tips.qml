@@ -8,6 +8,9 @@ QtObject {
     id: tips
 
     property Item over
+    readonly property bool isSeen: over !== null && over.visible // what it tells about may go while the pointer rests there
+
+    onIsSeenChanged: if (!isSeen) tip.close()
 
     function hover(item: Item, text: string, isOver: bool) {
         if (isOver && text !== "") {
