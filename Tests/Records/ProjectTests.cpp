@@ -71,6 +71,8 @@ TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)
     Projects::addMember("ada", "back", site, agents);
     Projects::addMember("@BOB", "pays", site, agents);
     EXPECT_EQ(Projects::chain("rex", site, agents).projects, (QStringList{"shop", "site"}));
+    for (const auto &[project, isThere] : {std::pair("site", true), {"other", false}, {"", false}})
+        EXPECT_EQ(std::ranges::count(Agents::available(project, agents), "rex", &Agent::handle), isThere) << project;
     Projects::chain(team, site);
     EXPECT_EQ(now(site).members.size(), 4);
     EXPECT_EQ(Projects::memberAgents(now(site), agents).size(), 2);
