@@ -108,7 +108,7 @@ struct LiveItems::Change {
             takeBack(items.begun_.value({by, speaker}));
         else if (!items.rows().isEmpty())
             items.begun_[{by, speaker}] = {.last = items.rows().last().id, .length = items.rows().last().text.size()};
-        return {};
+        return ""; // whatever went on before is over
     }
     Status operator()(const AgentEvent::Said &) const { return {}; }
     Status operator()(const AgentEvent::Agent &agent) const

@@ -63,8 +63,8 @@ const ToolDefinition &StartServiceTool::definition() const
                        "small web server for its files, which show a changed file on reload, so start it once. For a creation that is a "
                        "program (a web application), it builds and runs the program, and returns once it answers; call it again after "
                        "changing the program's code, to run the new code. If it doesn't build or start, you get what it wrote (the "
-                       "compiler's errors, say). Give the user the address to open in a browser; look at a page yourself with view_page, "
-                       "and read what a program writes with read_service. With on_network, other devices on the user's network can reach "
+                       "compiler's errors, say). Give the user the address to open in a browser, and read what a program writes with "
+                       "read_service. With on_network, other devices on the user's network can reach "
                        "a preview too (the user is asked first). It runs until the harness quits or it's stopped.",
         .inputSchema = R"json({"type": "object", "properties": {
 "creation": {"type": "string", "description": "The creation's handle, e.g. corner-cafe-site"},
@@ -97,8 +97,8 @@ static ToolOutput startProgram(const Creation &creation)
     try {
         const Service service = Services::program(creation);
         return {.text = creation.title + " is running at " + service.address +
-                " (this " MACHINE " only), from its code as it is now. Look at its pages with view_page, and read what it writes (each "
-                "request, and any error) with read_service. After changing its code, call start_service again. It's called " +
+                " (this " MACHINE " only), from its code as it is now. Read what it writes (each request, and any error) with "
+                "read_service. After changing its code, call start_service again. It's called " +
                 service.name + '.',
             .summary = service.address};
     } catch (const Failure &failure) {
