@@ -83,6 +83,7 @@ void Sites::show(QList<Site> sites)
     otherRows_.show(others);
     set_sites(sites);
     set_others(others);
+    set_servesMore(std::ranges::any_of(others, [&](const Service &service) { return Files::isAtOrIn(service.folder, workspace_.folder); }));
     set_serversRunning(running.size());
 }
 

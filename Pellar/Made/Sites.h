@@ -38,6 +38,7 @@ class Sites : public QObject, public std::enable_shared_from_this<Sites> {
     OBSERVED(bool, isRead)
     OBSERVED(int, serversRunning) // of all workspaces
     OBSERVED(QList<Service>, others) // that run and serve none of the sites
+    OBSERVED(bool, servesMore) // one of the others shows something of this workspace, such as an animation
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // the same sites, for lists
     Q_PROPERTY(QAbstractItemModel *otherRows READ otherRows CONSTANT)
 

@@ -63,7 +63,7 @@ Item {
                     visible: panel.sites.others.length > 0
                     leftPadding: 2
                     topPadding: panel.sites.sites.length > 0 ? 8 : 0
-                    text: "Running for another workspace"
+                    text: panel.sites.servesMore ? "Also running" : "Running for another workspace"
                     font.pixelSize: Theme.caption
                     color: Theme.secondary
                 }

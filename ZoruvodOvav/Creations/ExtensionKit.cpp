@@ -316,7 +316,7 @@ Extension ExtensionKit::read(Kind kind, const QString &path, const QString &crea
     const QString changed = changes(QFileInfo::exists(place) ? contentsOf(place) : Contents(), extension.contents);
     if (!changed.isEmpty())
         extension.changes =
-            "The " + nameOf(kind) + ' ' + extension.name + " is installed in " + PathPattern::abbreviated(place) + ":\n\n" + changed;
+            "The " + nameOf(kind) + ' ' + extension.name + " will be installed in " + PathPattern::abbreviated(place) + ":\n\n" + changed;
     return extension;
 }
 
