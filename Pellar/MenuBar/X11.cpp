@@ -105,15 +105,34 @@ void X11::keepOffLists(const QWindow &window)
         states.data());
 }
 
+// The window manager, as the user's own wish.
+static void ask(const QWindow &window, const QByteArray &message, quint32 first, quint32 second = 0)
+{
+    xcb_client_message_event_t event{.response_type = XCB_CLIENT_MESSAGE, .format = 32};
+    event.window = window.winId();
+    event.type = atom(message);
+    event.data.data32[0] = first;
+    event.data.data32[1] = second;
+    xcb_send_event(connection(), false, root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+        reinterpret_cast<const char *>(&event));
+    xcb_flush(connection());
+}
+
+static constexpr quint32 byUser = 2;
+
 void X11::giveKeyboard(const QWindow &window)
+{
+    if (isThere())
+        ask(window, "_NET_ACTIVE_WINDOW", byUser);
+}
+
+void X11::bringHere(const QWindow &window)
 {
     if (!isThere())
         return;
-    xcb_client_message_event_t message{.response_type = XCB_CLIENT_MESSAGE, .format = 32};
-    message.window = window.winId();
-    message.type = atom("_NET_ACTIVE_WINDOW");
-    message.data.data32[0] = 2; // it is the user's own wish
-    xcb_send_event(connection(), false, root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-        reinterpret_cast<const char *>(&message));
-    xcb_flush(connection());
+    constexpr quint32 everywhere = 0xFFFFFFFF;
+    const quint32 desktop = numbers(window.winId(), atom("_NET_WM_DESKTOP")).value(0, everywhere);
+    const quint32 shown = numbers(root(), atom("_NET_CURRENT_DESKTOP")).value(0, desktop);
+    if (desktop != everywhere && desktop != shown)
+        ask(window, "_NET_WM_DESKTOP", shown, byUser);
 }

@@ -15,5 +15,7 @@ QRect room(const QScreen &screen);
 void keepOffLists(const QWindow &window);
 // Although the user clicked in another program's window. Window managers turn down what the toolkit asks for then.
 void giveKeyboard(const QWindow &window);
+// From another virtual desktop to the one on which the user is. Window managers don't do so for what the toolkit asks.
+void bringHere(const QWindow &window);
 
 }
