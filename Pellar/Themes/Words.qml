@@ -1,9 +1,10 @@
 import QtQuick
 import Pellar.Themes
 
-// Text as it stands: nothing in it is taken for markup.
+// Text as it stands: nothing in it is taken for markup, and a name in Arabic stands where one in English would.
 Text {
     color: Theme.ink
     textFormat: Text.PlainText
+    horizontalAlignment: Text.AlignLeft
     elide: wrapMode === Text.NoWrap ? Text.ElideRight : Text.ElideNone
 }

@@ -91,3 +91,14 @@ TEST(Popups, GiveTheKeyboardBack)
         EXPECT_TRUE(QTest::qWaitFor([&] { return control->hasActiveFocus(); })) << name;
     }
 }
+
+TEST(Words, StandAtTheLeftInEveryScript)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write("import QtQuick; import Pellar.Themes; Words { text: 'ليلى' }");
+    page.close();
+    const Screen screen(page.fileName(), {});
+    EXPECT_EQ(screen.window.rootObject()->property("effectiveHorizontalAlignment").toInt(), Qt::AlignLeft);
+}
