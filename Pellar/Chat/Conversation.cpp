@@ -31,6 +31,11 @@ struct Conversation::Message {
     }
 };
 
+static bool hasBegun(const AgentsMainChat &main)
+{
+    return QFileInfo::exists(SessionStore(MainChats::folder(main.agent)).file(MainChats::id));
+}
+
 Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
     QObject(parent), kind_(kind), keys_(keys), health_(health)
 {
@@ -48,8 +53,7 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
     model_ = ownModel();
     if (model_)
         standIn_ = health_.standIn(*model_);
-    if (description_.isShared || as<SavedChat>() ||
-        (main && QFileInfo::exists(SessionStore(MainChats::folder(main->agent)).file(MainChats::id)))) {
+    if (description_.isShared || as<SavedChat>() || (main && hasBegun(*main))) {
         set_opening(true);
         open(false, [] {});
     } else {
@@ -370,7 +374,13 @@ void Conversation::close(const std::function<void()> &ended)
 void Conversation::follow()
 {
     if (chat_)
-        chat_->refresh();
+        return chat_->refresh();
+    const auto *main = as<AgentsMainChat>(); // nothing had been said in it when it was opened here
+    if (main && !isBusy() && taken_.at.isNull() && trouble_.isEmpty() &&
+        Workspaces::within(workspace_, [&] { return hasBegun(*main); })) {
+        set_opening(true);
+        open(false, [] {});
+    }
 }
 
 void Conversation::refresh()

@@ -145,6 +145,17 @@ TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
     EXPECT_EQ(lines(*main).mid(0, 5), before + QStringList{"Are you there?"});
 }
 
+TEST_F(ConversationTest, ShowsAMainChatThatBeganInAnotherWindow)
+{
+    const auto here = chat(AgentsMainChat{ada}), there = chat(AgentsMainChat{ada});
+    there->send("Hello");
+    ASSERT_TRUE(rests(*there));
+    here->follow();
+    ASSERT_TRUE(rests(*here));
+    EXPECT_EQ(lines(*here).size(), 2);
+    EXPECT_EQ(lines(*here), lines(*there));
+}
+
 TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
 {
     write("plan.pdf", "%PDF-1.4");
