@@ -27,6 +27,8 @@ TEST(LiveItems, AStreamedTextGrowsItsItemUntilSomethingElseComes)
     items.show({Event::Text{"late"}}, {}, {}, false);
     EXPECT_EQ(shown(items), QStringList({"reply|ab", "thinking|x", "reply|c", "ada|drone 2|reply|de", "reply|f", "reply|late"}));
     EXPECT_EQ(items.show(Event::ofDrone(1, {Event::Status{"Reading"}}), {}, {}, true), "Reading");
+    for (const Event &next : {Event{Event::Begins{}}, Event{Event::Text{"g"}}}) // what went on before them is over
+        EXPECT_EQ(items.show(next, {}, {}, true), "");
 }
 
 TEST(LiveItems, AnAnswerThatBeginsAnewTakesBackWhatItHadSaid)

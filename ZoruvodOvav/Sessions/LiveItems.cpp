@@ -73,6 +73,7 @@ struct LiveItems::Change {
     const bool isRunning;
 
     using Status = std::optional<QString>;
+    static constexpr auto over = ""; // ends what the status line spoke of
 
     Status operator()(const AgentEvent::Text &text) const { return grow(LiveItem::Reply{}, text.piece); }
     Status operator()(const AgentEvent::Thinking &thinking) const { return grow(LiveItem::Thinking{}, thinking.piece); }
@@ -108,7 +109,7 @@ struct LiveItems::Change {
             takeBack(items.begun_.value({by, speaker}));
         else if (!items.rows().isEmpty())
             items.begun_[{by, speaker}] = {.last = items.rows().last().id, .length = items.rows().last().text.size()};
-        return ""; // whatever went on before is over
+        return over;
     }
     Status operator()(const AgentEvent::Said &) const { return {}; }
     Status operator()(const AgentEvent::Agent &agent) const
@@ -129,12 +130,14 @@ private:
 
     Status grow(const LiveItem::Kind &kind, const QString &piece) const
     {
-        if (!isRunning || items.rows().isEmpty() || items.rows().last().kind != kind || !isOurs(items.rows().last()))
-            return add(kind, piece);
+        if (!isRunning || items.rows().isEmpty() || items.rows().last().kind != kind || !isOurs(items.rows().last())) {
+            add(kind, piece);
+            return over;
+        }
         LiveItem item = items.rows().last();
         item.text += piece;
         items.change(items.rows().size() - 1, item);
-        return {};
+        return over;
     }
 
     void takeBack(const Begun &begun) const
