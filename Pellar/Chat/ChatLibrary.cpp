@@ -52,7 +52,18 @@ void ChatLibrary::more()
     if (!hasMore() || isReadingMore())
         return;
     set_isReadingMore(true);
-    readingMore_ = Errand([store = store(), known = chats().size()] { return store.list(pageSize, known); },
+    // Chats saved since the last reading stand before the others, so a page may hold only what is known.
+    const auto read = [store = store(), known = chats()] {
+        const auto isKnown = [&](const SessionInfo &chat) { return std::ranges::find(known, chat.id, &SessionInfo::id) != known.end(); };
+        SessionStore::Page page;
+        qsizetype from = known.size();
+        do {
+            page = store.list(pageSize, from);
+            from += pageSize;
+        } while (page.hasMore && std::ranges::all_of(page.sessions, isKnown));
+        return page;
+    };
+    readingMore_ = Errand(read,
         [this](std::future<SessionStore::Page> result) {
             const SessionStore::Page page = result.get();
             QList<SessionInfo> all = chats();

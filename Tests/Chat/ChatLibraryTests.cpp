@@ -10,18 +10,22 @@ TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
 {
     const QTemporaryDir folder;
     const SessionStore store(folder.filePath("sessions"));
-    for (int number = 0; number < 50; ++number)
-        store.save({.info = {.id = QString::number(number), .providerName = "local", .created = noon, .updated = noon.addSecs(number)}});
+    const auto save = [&](int first, int end) {
+        for (int number = first; number < end; ++number)
+            store.save({.info = {.id = QString::number(number), .providerName = "local", .created = noon, .updated = noon.addSecs(number)}});
+    };
+    save(0, 50);
     ChatLibrary library(store);
     library.refresh();
     ASSERT_TRUE(QTest::qWaitFor([&] { return library.isRead(); }));
     EXPECT_EQ(library.chats().size(), 40);
     EXPECT_TRUE(library.hasMore());
+    save(50, 90); // they fill a whole page before those that are shown
     library.more();
     library.more(); // while the first still reads
     ASSERT_TRUE(QTest::qWaitFor([&] { return !library.isReadingMore(); }));
     ASSERT_EQ(library.chats().size(), 50);
-    EXPECT_EQ(library.chats().first().id, "49");
+    EXPECT_EQ(library.chats().last().id, "0");
     EXPECT_FALSE(library.hasMore());
 }
 
