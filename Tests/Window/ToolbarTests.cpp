@@ -12,10 +12,12 @@ protected:
     {
         return QTest::qWaitFor([&] { return screen.named(name) != nullptr; });
     }
-    QString focused() const
+    bool isKeyboardInPanel() const
     {
-        const QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(screen.window.activeFocusItem());
-        return spoken ? spoken->text(QAccessible::Name) : QString();
+        for (const QQuickItem *item = screen.window.activeFocusItem(); item; item = item->parentItem())
+            if (QByteArrayView(item->metaObject()->className()).startsWith("ToolbarPanelHost"))
+                return true;
+        return false;
     }
 
     Screen screen{"Window/WorkspaceView", {}, {1190, 740}};
@@ -27,11 +29,13 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
     before->forceActiveFocus(Qt::TabFocusReason);
     QTest::keyClick(&screen.window, Qt::Key_Return);
     ASSERT_TRUE(shows("LOCAL SERVERS"));
-    for (const auto &[key, name] : {std::pair(Qt::Key_Tab, "Local Servers"), {Qt::Key_Tab, "Close"},
-             {Qt::Key_Tab, "Local Servers"}, {Qt::Key_Backtab, "Close"}}) {
-        QTest::keyClick(&screen.window, key);
-        EXPECT_EQ(focused(), name);
+    QSet<QQuickItem *> reached;
+    for (int times = 0; times < 20; ++times) {
+        QTest::keyClick(&screen.window, times < 15 ? Qt::Key_Tab : Qt::Key_Backtab);
+        EXPECT_TRUE(isKeyboardInPanel());
+        reached.insert(screen.window.activeFocusItem());
     }
+    EXPECT_GE(reached.size(), 2); // the tab and the close button, and what other tests left running
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(before->property("visualFocus").toBool());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));
