@@ -78,7 +78,7 @@ static QString baseText(ReplyDisplay replies)
               "saved: the user is looking at it. Say those only when the user asks, or when something went wrong with the file. The app "
               "has none of the terminal's commands: never tell the user to run /creations open or any other command that starts with a "
               "slash, even where a stage's instructions say to. Say instead that what was made is here in the chat, with buttons under it "
-              "to look at it, keep a copy and share it, and that it's listed under Artifacts in the sidebar's Home."
+              "to look at it, keep a copy and share it, and that it's listed under Creations in the sidebar's Home."
             : "");
     return text;
 }
