@@ -57,7 +57,7 @@ TEST_F(FileTools, RefuseWhatIsNoTextFile)
         {"huge", path("huge") + " is larger than 10 MB."},
         {"pipe", "“pipe” couldn't be read: it isn't a regular file."},
         {"/dev/zero", "“zero” couldn't be read: it isn't a regular file."},
-        {"Plan.DOCX", path("Plan.DOCX") + " is a Word document, not a text file: read it with read_document."},
+        {"Plan.DOCX", path("Plan.DOCX") + " is a Word document, not a text file."},
     };
     for (const auto &[name, message] : cases)
         EXPECT_EQ(call("read_file", {{"path", name}, {"start_line", nullptr}}).summary, message);

@@ -4,6 +4,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
+#include "Tools/Tools.h"
 
 #include <QFileInfo>
 
@@ -39,7 +40,8 @@ ToolOutput ReadFileTool::run(const QString &input, const ToolContext &context) c
 {
     const QString path = FileTool::path(input, context);
     if (const QString kind = DocumentText::kinds().value(QFileInfo(path).suffix().toLower()); !kind.isEmpty())
-        throw Failure(PathPattern::abbreviated(path) + " is a " + kind + ", not a text file: read it with read_document.");
+        throw Failure(PathPattern::abbreviated(path) + " is a " + kind + ", not a text file" +
+            (Tools::tool("read_document") ? ": read it with read_document." : "."));
     const QStringList lines = linesOf(FileTool::existingText(path));
     const qint64 count = lines.size(), first = std::max<qint64>(JsonObject::integer(FileTool::fields(input), "start_line").value_or(1), 1);
     if (first > std::max<qint64>(count, 1))

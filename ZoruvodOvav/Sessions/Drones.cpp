@@ -34,10 +34,16 @@ static bool canReadFiles(const QString &folder)
     return !Files::isAtOrIn(home, folder);
 }
 
+static QStringList fileTools()
+{
+    QStringList tools{"find_files", "search_text", "read_file", "read_document"};
+    tools.removeIf([](const QString &name) { return !Tools::tool(name); });
+    return tools;
+}
+
 static QStringList toolsFor(const QString &folder)
 {
-    const QStringList files{"read_file", "find_files", "search_text", "read_document"};
-    return QStringList{"web_fetch"} + (canReadFiles(folder) ? files : QStringList());
+    return QStringList{"web_fetch"} + (canReadFiles(folder) ? fileTools() : QStringList());
 }
 
 static QString instructionsFor(const QString &folder)
@@ -45,7 +51,7 @@ static QString instructionsFor(const QString &folder)
     return "You are a drone: a short-lived helper sent to do one task and report back to the agent that sent you, which is waiting for "
            "your report along with other drones'. You can search the web and read web pages (web_fetch), " +
         (canReadFiles(folder)
-                ? "and find and read files in " + PathPattern::abbreviated(folder) + " (find_files, search_text, read_file, read_document)"
+                ? "and find and read files in " + PathPattern::abbreviated(folder) + " (" + fileTools().join(", ") + ')'
                 : "but not read files") +
         "; nothing else.\n\nDo the task, then reply with your report: just what was asked for, concise and complete, with the addresses of "
         "the pages it came from. Don't ask questions: no one can answer them. If you can't do it, say what you tried and why it didn't "

@@ -152,9 +152,13 @@ class Handler(BaseHTTPRequestHandler):
 
     def form(self):
         length = int(self.headers.get("Content-Length") or 0)
+        contents = self.rfile.read(min(length, LARGEST_FORM))
         if length > LARGEST_FORM:
+            left = length - LARGEST_FORM
+            while left > 0 and (piece := self.rfile.read(min(left, 65536))):
+                left -= len(piece)  # a browser shows no answer before it has sent everything
             raise Problem("That is too long to keep.")
-        return self.rfile.read(length).decode("utf-8", "replace")
+        return contents.decode("utf-8", "replace")
 
     def answer(self, status, body, headers={}):
         contents = body.encode()
