@@ -72,9 +72,9 @@ static void panelOpens(benchmark::State &state)
         secondsToPicture(panel, open);
         return secondsToPicture(panel, open);
     };
-    secondsToPicture(empty, openEmpty);
     QList<double> inEmpty, inSmall, inLarge;
     for (auto _ : state) {
+        secondsToPicture(empty, openEmpty);
         inEmpty.append(secondsToPicture(empty, openEmpty));
         inSmall.append(seconds(small));
         inLarge.append(seconds(large));

@@ -50,13 +50,23 @@ void PanelWindow::open(const std::optional<QRect> &item)
     if (X11::isThere())
         setMask(isCut ? QRegion(outline.toFillPolygon().toPolygon()) : QRegion());
     setPosition(place.corner);
-    if (!isVisible()) {
-        X11::keepOffLists(*this);
-        connect(
-            this, &QQuickWindow::frameSwapped, this, [this] { QMetaObject::invokeMethod(rootObject(), "refresh"); },
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    if (isVisible()) {
+        takeKeyboard();
+        return;
     }
-    takeKeyboard();
+    X11::keepOffLists(*this);
+    hadKeyboard_ = false;
+    patience_.start();
+    show();
+    raise();
+    X11::giveKeyboard(*this);
+    const auto finish = [this] {
+        if (!isVisible())
+            return;
+        takeKeyboard(); // the toolkit waits for the window manager meanwhile: before the picture, that would double its time
+        QMetaObject::invokeMethod(rootObject(), "refresh");
+    };
+    connect(this, &QQuickWindow::frameSwapped, this, finish, Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
 void PanelWindow::takeKeyboard()
