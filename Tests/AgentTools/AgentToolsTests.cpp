@@ -72,6 +72,17 @@ TEST_F(AgentTools, SendDronesAndGatherTheirReports)
     EXPECT_TRUE(context.outsideContent->outside());
     EXPECT_EQ(callHere("send_drones", {{"tasks", {"a", 1}}}).summary, "0 tasks: too many or none");
     EXPECT_EQ(callHere("send_drones", {{"tasks", std::vector<std::string>(11, "a")}}).summary, "11 tasks: too many or none");
+
+    // Drones read pages without asking, so the user is asked before they are sent, and a rule for one site isn't enough.
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].plain + asked[0].subject + asked[0].rules.join(' '), "Let 2 drones read web pages on any site?fail now\n Look here");
+    answer = {};
+    const auto sends = [&](const QString &rule) {
+        context.sessionRules = std::make_shared<SessionRules>(QStringList{rule});
+        return callHere("send_drones", {{"tasks", {"Look"}}}).succeeded;
+    };
+    EXPECT_FALSE(sends("WebFetch(domain:a.com)"));
+    EXPECT_TRUE(sends("WebFetch"));
 }
 
 TEST_F(AgentTools, RecallTheMainChatAndReportToIt)

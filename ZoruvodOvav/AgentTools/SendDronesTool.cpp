@@ -31,11 +31,38 @@ QString SendDronesTool::summary(const QString &input) const
     return Text::counted(tasksIn(input).size(), "task");
 }
 
-ToolOutput SendDronesTool::run(const QString &input, const ToolContext &context) const
+static QStringList tasksToSend(const QString &input)
 {
     QStringList tasks = tasksIn(input);
     tasks.removeIf([](const QString &task) { return task.trimmed().isEmpty(); });
-    if (tasks.isEmpty() || tasks.size() > mostTasks)
+    return tasks;
+}
+
+static bool canBeSent(const QStringList &tasks)
+{
+    return !tasks.isEmpty() && tasks.size() <= mostTasks;
+}
+
+// Drones ask nobody before they read a page, so the user is asked for all of them together. Only a rule for every site covers that.
+std::optional<PermissionRequest> SendDronesTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    const QStringList tasks = tasksToSend(input);
+    const bool readPages = !(context.outsideContent->outside() && context.outsideContent->privately()); // or it could leave with them
+    if (!canBeSent(tasks) || !readPages)
+        return {};
+    const QString question = "Let " + Text::counted(tasks.size(), "drone") + " read web pages on any site?";
+    return PermissionRequest{.tool = "WebFetch",
+        .subject = tasks.join('\n'),
+        .actions = {{{"*"}}},
+        .question = question,
+        .matching = PermissionRequest::Matching::Domain,
+        .plain = question};
+}
+
+ToolOutput SendDronesTool::run(const QString &input, const ToolContext &context) const
+{
+    const QStringList tasks = tasksToSend(input);
+    if (!canBeSent(tasks))
         return ToolOutput::refused(QString("Send between 1 and %1 tasks; split a longer list into several sends.").arg(mostTasks),
             QString("%1 tasks: too many or none").arg(tasks.size()));
 

@@ -7,6 +7,7 @@ class SendDronesTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Drones"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
     QString summary(const QString &input) const override;
     ToolOutput run(const QString &input, const ToolContext &context) const override;
     bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
