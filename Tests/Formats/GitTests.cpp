@@ -64,11 +64,35 @@ TEST(Git, RunsNoProgramThatTheFolderNames)
         Git::run({"config", setting, program}, folder);
     for (const char *setting : {"commit.gpgSign", "log.showSignature"})
         Git::run({"config", setting, "true"}, folder);
+    // A repository within it has a filter too.
+    Files::write(root.filePath(".gitattributes"), "a filter=own merge=own");
+    Files::makeFolder(root.filePath("inner"));
+    Files::write(root.filePath("inner/b"), "one");
+    Files::write(root.filePath("inner/.gitattributes"), "b filter=inner");
+    Git::commit("Inner", "Bo", root.filePath("inner"));
+    for (const char *setting : {"filter.own.clean", "filter.own.smudge", "merge.own.driver"})
+        Git::run({"config", setting, program}, folder);
+    Git::run({"config", "filter.inner.clean", program}, root.filePath("inner"));
 
     Git::commit("One", "Ann", folder);
     Files::write(root.filePath("a"), "two");
+    Files::write(root.filePath("inner/b"), "two");
     Git::commit("Two", "Ann", folder);
     EXPECT_EQ(Git::undoLast("Ann", folder), "Two");
     EXPECT_FALSE(Git::hasChanges(folder));
+    EXPECT_EQ(Files::read(root.filePath("a")), "one");
     EXPECT_FALSE(QFileInfo::exists(ran));
+}
+
+TEST(Git, ChangesNothingOutsideOfTheFolder)
+{
+    const QTemporaryDir root;
+    const QString folder = root.filePath("folder");
+    Files::makeFolder(folder);
+    Files::write(folder + "/a", "theirs");
+    Git::commit("One", "Ann", folder);
+    Files::write(root.filePath("a"), "mine");
+    Git::run({"config", "core.worktree", root.path()}, folder);
+    Git::run({"reset", "-q", "--hard"}, folder);
+    EXPECT_EQ(Files::read(root.filePath("a")), "mine");
 }

@@ -52,20 +52,37 @@ static bool awaitLocks(const QString &folder)
     return !locks.isEmpty();
 }
 
-// The author is absent for what makes no snapshot.
-static ProgramResult start(const QStringList &arguments, const QString &folder, const QString &author = {})
+using Settings = QList<std::pair<QString, QString>>;
+
+// A folder may come from anybody, and its own settings may name programs that git would run. The user's own settings hold as ever.
+static Settings withoutOwnPrograms(const QString &folder)
 {
-    static const QList<std::pair<QString, QString>> settings{
-        // A folder's own settings may name programs that git would run.
+    Settings settings{
         {"core.fsmonitor", "false"},
         {"core.hooksPath", "/dev/null"},
         {"log.showSignature", "false"},
         {"commit.gpgSign", "false"},
     };
+    const QStringList named{"config", "--show-scope", "--name-only", "-z", "--get-regexp", "^(filter\\..*|merge\\..*\\.driver)$"};
+    const ProgramResult found = Programs::run({.program = "git", .arguments = named, .folder = folder}, {.time = longest});
+    const QStringList words = QString::fromUtf8(found.output).split(QChar(0));
+    for (qsizetype at = 0; at + 1 < words.size(); at += 2)
+        if (words[at] == "local" || words[at] == "worktree")
+            settings.append({words[at + 1], words[at + 1].startsWith("merge") ? "false" : ""}); // what can't be merged isn't undone
+    return settings;
+}
+
+// The author is absent for what makes no snapshot.
+static ProgramResult start(const QStringList &arguments, const QString &folder, const QString &author = {})
+{
+    const Settings settings = withoutOwnPrograms(folder);
     QMap<QString, QString> environment{
         {"GIT_CONFIG_COUNT", QString::number(settings.size())},
         {"GIT_OPTIONAL_LOCKS", "0"}, // who only looks never keeps another from making a snapshot
+        {"GIT_ALLOW_PROTOCOL", "none"}, // or what is missing would be fetched, with a program that the folder names
     };
+    if (Git::isRepository(folder))
+        environment["GIT_WORK_TREE"] = folder; // whatever other place its settings name
     for (qsizetype at = 0; at < settings.size(); ++at) {
         environment[QString("GIT_CONFIG_KEY_%1").arg(at)] = settings[at].first;
         environment[QString("GIT_CONFIG_VALUE_%1").arg(at)] = settings[at].second;
@@ -102,11 +119,22 @@ QString Git::run(const QStringList &arguments, const QString &folder)
     return runAs({}, arguments, folder);
 }
 
+// All but the repositories in the folder that a snapshot names already. It holds nothing of them, and git would look for changes in them
+// by their own settings.
+static QStringList everythingIn(const QString &folder)
+{
+    QStringList paths{"--", "."};
+    for (const QString &entry : Git::run({"ls-files", "-s", "-z"}, folder).split(QChar(0), Qt::SkipEmptyParts))
+        if (entry.startsWith("160000 "))
+            paths.append(":(exclude,literal)" + entry.section('\t', 1));
+    return paths;
+}
+
 void Git::commit(const QString &message, const QString &author, const QString &folder, Ignored ignored)
 {
     if (!isRepository(folder))
         run({"init", "-q"}, folder);
-    run(ignored == Ignored::Kept ? QStringList{"add", "-A", "-f"} : QStringList{"add", "-A"}, folder);
+    run((ignored == Ignored::Kept ? QStringList{"add", "-A", "-f"} : QStringList{"add", "-A"}) + everythingIn(folder), folder);
     if (!start({"diff", "--cached", "--quiet"}, folder).succeeded())
         runAs(author, {"commit", "-q", "-m", message}, folder);
 }
@@ -124,7 +152,8 @@ static QString look(const QStringList &arguments, const QString &folder)
 QStringList Git::changedFiles(const QString &folder)
 {
     QStringList files;
-    const QStringList entries = look({"status", "--porcelain", "-uall", "-z"}, folder).split(QChar(0), Qt::SkipEmptyParts);
+    const QStringList entries =
+        look({"status", "--porcelain", "-uall", "-z", "--ignore-submodules=dirty"}, folder).split(QChar(0), Qt::SkipEmptyParts);
     for (qsizetype at = 0; at < entries.size(); ++at) {
         const QString how = entries[at].left(2);
         files.append(entries[at].mid(3));
