@@ -114,6 +114,17 @@ TEST_F(Dispatcher, AsksOnceWhenTheFirstAnswerSettlesTheRest)
     EXPECT_EQ(asked.size(), 1);
 }
 
+// What turns the order of letters would show another command than the one that runs.
+TEST_F(Dispatcher, ShowsWhatIsAskedInItsOwnOrder)
+{
+    call("terminal", "uname \u202Etxt.a tac");
+    call("read", "/\u2067a/b");
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_EQ(asked[0].subject, "uname [U+202E]txt.a tac");
+    EXPECT_EQ(asked[1].subject, "/[U+2067]a/b");
+    EXPECT_EQ(asked[1].rules, QStringList());
+}
+
 TEST_F(Dispatcher, TakesCareAfterOutsideContent)
 {
     output.outsideContent = true;
