@@ -6,6 +6,7 @@
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Sessions/ChiefQuestion.h"
+#include "Sessions/HarnessWords.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/Session.h"
 
@@ -191,7 +192,7 @@ static void perform(const RoutineWork &work, RoutineRun &run)
     const auto notes = std::make_shared<RunNotes>();
     const std::shared_ptr<Session> session = begin(work, notes);
     run.session = session->id;
-    const QString prompt = work.preface() + "\n\n" + work.routine.prompt;
+    const QString prompt = work.preface() + "\n\n" + HarnessWords::ofAgent(work.routine.prompt);
     const auto noted = [&](const QString &sentence) { return (sentence + ' ' + notes->decided()).trimmed(); };
     // A turn that doesn't end well is undone. What came of it mustn't be lost: the chat begins with an account of it.
     const auto keep = [&](const QString &why) {

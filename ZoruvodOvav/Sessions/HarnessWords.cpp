@@ -50,6 +50,14 @@ QString HarnessWords::ranByUser(const QString &command, const QString &instructi
         "\n</skill_content>";
 }
 
+QString HarnessWords::ofAgent(const QString &prompt)
+{
+    static const QRegularExpression afterSign(
+        R"re((?<=<)(?=\s*/?\s*(session_report|skill_content)\b)|(?<=\()(?=It's now |A hook loaded |The user ran )|(?<=\[)(?=A summary of our ))re",
+        QRegularExpression::CaseInsensitiveOption);
+    return QString(prompt).replace(afterSign, " ");
+}
+
 QString HarnessWords::typed(const QString &prompt)
 {
     static const std::array<std::pair<QRegularExpression, QString>, 4> added{{

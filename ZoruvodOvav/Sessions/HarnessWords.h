@@ -14,6 +14,9 @@ QString loadedByHook(const Skill &skill, bool isBeforeSummary = false);
 QString ranByUser(const Skill &skill, bool isNew);
 QString ranByUser(const QString &command, const QString &instructions);
 
+// A prompt that an agent wrote. Nothing in it passes for what the harness adds, which the agent would work by and the user wouldn't see.
+QString ofAgent(const QString &prompt);
+
 // A prompt as the user typed it.
 QString typed(const QString &prompt);
 // One that the harness sent on its own.

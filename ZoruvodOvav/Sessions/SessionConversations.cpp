@@ -2,6 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Records/ProjectTask.h"
+#include "Sessions/HarnessWords.h"
 #include "Sessions/Session.h"
 
 #include <QScopeGuard>
@@ -103,7 +104,7 @@ static QString reply(Session &session, const QString &prompt, const QString &who
     const auto marks = qScopeGuard([&] { context.outsideContent->mark(session.outsideContent()); });
     const OnEvent onEvent = [report = context.report, handle = session.agent.handle](
                                 const AgentEvent &event) { report(AgentEvent::ofAgent(handle, event)); };
-    const ProviderReply reply = session.send(prompt, {}, {}, onEvent).reply;
+    const ProviderReply reply = session.send(HarnessWords::ofAgent(prompt), {}, {}, onEvent).reply;
     if (!reply.http.isSuccess())
         throw Failure(whose + " request failed (HTTP " + QString::number(reply.http.status) + ").");
     return reply.text;
