@@ -268,6 +268,7 @@ ToolOutput WebFetchTool::run(const QString &input, const ToolContext &context) c
             asked + " didn't come within 25 seconds, so it wasn't read. The site is slow or isn't answering: use another source.",
             "Took too long");
     }
+    context.outsideContent->mark(true, false); // what goes wrong from here on is told in words of the site's: where it leads, what it is
     if (const QUrl next = response.url.resolved(QUrl(response.header("Location")));
         response.status >= 300 && response.status <= 399 && !response.header("Location").isEmpty() && next.isValid())
         return ToolOutput::refused(asked + " redirects to " + written(next) +
