@@ -98,6 +98,13 @@ TEST_F(KnowledgeTools, ReadAndKeepNothingThatTheSessionMayNotRead)
     const ToolOutput shown = callAs("ada", "read_knowledge", {{"bundle", "open"}, {"asset", "page.jpg"}});
     ASSERT_EQ(shown.pictures.size(), 1);
     EXPECT_LT(QImage::fromData(shown.pictures[0].data).height(), 300);
+
+    // Nor does it come from all that the user has.
+    context.folder = "/";
+    EXPECT_EQ(callAs("ada", "write_knowledge",
+                  {{"bundle", "open"}, {"asset", "page.html"}, {"from", path("page.html")}, {"description", "A page drawn small"}})
+                  .summary,
+        "Not allowed");
 }
 
 TEST_F(KnowledgeTools, SayWhatAnAssetHolds)

@@ -9,6 +9,7 @@
 #include "Tools/ImageTools.h"
 #include "Tools/KnowledgeTools.h"
 #include "Tools/TaskTools.h"
+#include "Tools/Tools.h"
 #include "Web/PagePicture.h"
 #include "Web/SVGPicture.h"
 #include "Web/StaticFileServer.h"
@@ -156,8 +157,15 @@ static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, c
         return ToolOutput::refused("Give from: the file to keep, in this session's folder (" + PathPattern::abbreviated(context.folder) +
                 ") or one of its creations'.",
             "No file");
-    const auto mayRead = [permissions = context.permissions](
-                             const QString &file) { return permissions->keptBack({file}, "Read").isEmpty(); };
+    // The session's folder may be the whole home folder, where nothing is read unasked.
+    const bool isWide = Files::isAtOrIn(PathPattern::resolved(QDir::homePath(), "/"), folders[0]);
+    const auto mayRead = [isWide, permissions = context.permissions, adding = Tools::allowRules(context)](const QString &file) {
+        const auto isAllowed = [&] {
+            const PermissionDecision reading = permissions->decide(FileTool::request("Read", file, {}), adding);
+            return std::holds_alternative<PermissionDecision::Allow>(reading.decision);
+        };
+        return permissions->keptBack({file}, "Read").isEmpty() && (!isWide || isAllowed());
+    };
     if (!mayRead(path))
         return ToolOutput::refused(PathPattern::abbreviated(path) +
                 " can't be kept in a bundle: reading it is asked about each time, and everybody who reads the bundle would read it "
