@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <sys/stat.h>
 
 static QString usual()
 {
@@ -26,8 +27,13 @@ static void moveOldEntries(const QString &folder)
 static QString find()
 {
     const QString identifier = ThisProgram::facts().identifier;
-    if (QStringList{"com.pellar.app", "dev.pellar.app.hostedpilot", "dev.pellar.app.candidate"}.contains(identifier))
-        return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + '/' + identifier + "/workspace";
+    if (QStringList{"com.pellar.app", "dev.pellar.app.hostedpilot", "dev.pellar.app.candidate"}.contains(identifier)) {
+        const QString place = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation), own = place + '/' + identifier;
+        QDir().mkpath(place);
+        // No other user of the computer reads the chats in it. One that is there already stays as it is.
+        ::mkdir(QFile::encodeName(own).constData(), 0700);
+        return own + "/workspace";
+    }
     QString named = qEnvironmentVariable("DOZEVOR_ADID");
     if (named == "~" || named.startsWith("~/"))
         named = QDir::homePath() + named.mid(1);
