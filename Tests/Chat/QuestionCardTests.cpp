@@ -24,11 +24,11 @@ struct Card {
         QObject::connect(question, &PendingQuestion::answered, question, [this](const QUuid &id, const ApprovalAnswer &answer) {
             answers.append({id, answer});
         });
-        rest();
+        hurry(false);
     }
 
-    // Until a press no longer belongs to a double click.
-    static void rest() { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); }
+    // Whether a press still belongs to a double click, however long this machine takes for it.
+    static void hurry(bool isHurried) { QGuiApplication::styleHints()->setMouseDoubleClickInterval(isHurried ? 60000 : 0); }
 
     Screen screen;
     PendingQuestion *question;
@@ -45,14 +45,15 @@ TEST(QuestionCard, AllowsWhatTheUserKept)
     EXPECT_TRUE(card.answers[0] == std::pair(three.id, ApprovalAnswer{ApprovalAnswer::Chosen{{0, 2}}}));
 
     // The next question takes its place, with its own choices: all of them kept.
+    card.hurry(true);
     card.screen.window.rootObject()->setProperty("pending", QVariant::fromValue(one));
+    QTest::qWait(50); // until its buttons have their places
     card.screen.press("Allow");
     EXPECT_EQ(card.answers.size(), 1) << "the second press of a double click answered the next question";
-    card.rest();
+    card.hurry(false);
     card.screen.press("Allow");
     ASSERT_EQ(card.answers.size(), 2);
     EXPECT_TRUE(card.answers[1] == std::pair(one.id, ApprovalAnswer{ApprovalAnswer::Yes()}));
-    card.rest();
     card.screen.press("Always allow");
     ASSERT_EQ(card.answers.size(), 3);
     EXPECT_TRUE(card.answers[2] == std::pair(one.id, ApprovalAnswer{ApprovalAnswer::Always{{"Terminal(ls)"}}}));
@@ -91,7 +92,7 @@ TEST(QuestionCard, LeavesOutOfTheWorkspaceWhatTheUserDoesNotWant)
         question.allow();
         return answer;
     };
-    Card::rest();
+    Card::hurry(false);
     Workspaces::within({.handle = "trial", .folder = folder.path()}, [&] {
         OrganizeTool().run(R"({"actions": [{"do": "create_person", "name": "Ada"}, {"do": "create_person", "name": "Bo"}]})", context);
         EXPECT_TRUE(People::named("ada", People::folder()));

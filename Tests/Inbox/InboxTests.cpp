@@ -129,17 +129,17 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
     InboxWaiting waiting(place, inbox, desk);
     const auto first = asking("make"), second = asking("make all");
     Screen screen("Inbox/ToolbarInbox", {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
-    const auto rest = [] { QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval() + 20); };
+    const auto hurry = [](bool isHurried) { QGuiApplication::styleHints()->setMouseDoubleClickInterval(isHurried ? 60000 : 0); };
     const auto cards = [&] { return waiting.items()->rows().size(); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 2; }));
-    rest();
 
+    hurry(true);
     first->answer(first->approvals()->pending()[0].id, {}); // in its chat
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 1; }));
     QTest::qWait(50); // until the other card has moved up
     screen.press("Allow");
     EXPECT_EQ(second->approvals()->pending().size(), 1);
-    rest();
+    hurry(false);
     screen.press("Allow");
     EXPECT_TRUE(second->approvals()->pending().isEmpty());
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 0 && waiting.archive()->cards()->rowCount() == 1; }));
