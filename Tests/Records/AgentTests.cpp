@@ -33,6 +33,9 @@ TEST(AgentHandles, HaveOneForm)
     EXPECT_EQ(Agents::handle("Zoë's 2nd Agent!"), "zoe-s-2nd-agent");
     EXPECT_EQ(Agents::handle("2024 Report"), "report");
     EXPECT_EQ(Agents::handle("???"), "");
+    EXPECT_EQ(Agents::handle("Notice to the landlord of the Garages"), "notice-to-the-landlord-of-the"); // no word is cut in two
+    EXPECT_EQ(Agents::handle("Notice to the landlord of this x Garage"), "notice-to-the-landlord-of-this-x");
+    EXPECT_EQ(Agents::handle(QString(40, 'a')), QString(32, 'a'));
 }
 
 TEST_F(AgentRecords, AreReadWithTheirProblemsBesideThem)

@@ -24,15 +24,13 @@ static QString stagesLine(const Creation &creation, const Blueprint &blueprint)
     return "Stages: " + stages.join(" · ");
 }
 
-static QString whenFinished(const Creation &creation, const Blueprint &blueprint)
+static QString whenFinished(const Blueprint &blueprint)
 {
     QString text = "## Finished\n\nEvery stage is finished. The files stay the user's to change. " + howToChange;
     if (!blueprint.serve.isEmpty())
         text += " To show it in a browser, start its preview with start_service and give the user the address.";
     if (!blueprint.run.isEmpty())
         text += " To run it, use start_service and give the user the address.";
-    if (!blueprint.open.isEmpty() || !blueprint.serve.isEmpty() || !blueprint.run.isEmpty())
-        text += " The user can also open it with /creations open " + creation.handle + '.';
     return text;
 }
 
@@ -71,7 +69,7 @@ QString Creations::brief(const Creation &creation, const Blueprint &blueprint, b
             sources.join('\n'));
     const std::optional<qsizetype> current = creation.currentStage(blueprint);
     if (!current) {
-        parts.append(whenFinished(creation, blueprint));
+        parts.append(whenFinished(blueprint));
         return parts.join("\n\n");
     }
     const Blueprint::Stage &stage = blueprint.stages[*current];

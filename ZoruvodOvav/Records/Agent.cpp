@@ -84,7 +84,10 @@ bool Agents::isValid(const QString &handle)
 QString Agents::handle(const QString &name)
 {
     static const QRegularExpression others("[^a-z0-9]+"), start("^[^a-z]+");
-    return Text::withoutAccents(name.toLower()).split(others, Qt::SkipEmptyParts).join('-').remove(start).left(32);
+    constexpr qsizetype longest = 32;
+    const QString handle = Text::withoutAccents(name.toLower()).split(others, Qt::SkipEmptyParts).join('-').remove(start);
+    const qsizetype wordEnd = handle.size() > longest ? handle.lastIndexOf('-', longest) : -1;
+    return handle.left(wordEnd > longest / 2 ? wordEnd : longest); // a very long word is cut all the same
 }
 
 QString Agents::folder()

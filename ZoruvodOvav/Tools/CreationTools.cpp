@@ -48,7 +48,7 @@ std::variant<CreationTools::Found, ToolOutput> CreationTools::find(const QString
     const QList<Creation> creations = Creations::discover(Creations::folder(context.project));
     const std::optional<Creation> creation = called(name, creations);
     if (!creation)
-        return ToolOutput::refused("There's no creation called " + name + ". " +
+        return ToolOutput::refused((name.isEmpty() ? "No creation was named. " : "There's no creation called " + name + ". ") +
                 (creations.isEmpty() ? "There are none here yet; start one with start_creation."
                                      : "The creations here: " + handlesOf(creations).join(", ") + '.'),
             "No such creation");
