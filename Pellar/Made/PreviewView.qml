@@ -31,7 +31,7 @@ Rectangle {
             case PreviewKind.Office:
                 return preview.isRead ? sheets : waiting
             case PreviewKind.Text:
-                return preview.isRead ? words : waiting
+                return !preview.isRead ? waiting : preview.text === undefined ? nothing : words
             case PreviewKind.Film:
                 return film
             case PreviewKind.Sound:
@@ -97,8 +97,8 @@ Rectangle {
             }
         }
     }
-    Component { id: markdown; ReplyText { text: preview.text } }
-    Component { id: raw; SelectableText { text: preview.text; font { family: Theme.monospaced; pixelSize: 12 } } }
+    Component { id: markdown; ReplyText { text: preview.text ?? "" } }
+    Component { id: raw; SelectableText { text: preview.text ?? ""; font { family: Theme.monospaced; pixelSize: 12 } } }
     Component {
         id: film
         Item { MadeVideo { anchors { left: parent.left; right: parent.right; margins: 16; verticalCenter: parent.verticalCenter } file: view.file; name: view.name; most: parent.height - 32; isCentered: true } }

@@ -7,6 +7,7 @@
 
 #include <QTest>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 static FilePicture picture(const QString &file, int edge = 200)
 {
@@ -26,7 +27,9 @@ TEST(FilePicture, IsThereForWhatCanBeLookedAt)
         {"horn.mp3", {}, {0, 0}},
         {"broken.png", {}, {0, 0}},
         {"missing.png", {}, {0, 0}},
+        {"pipe.md", {}, {0, 0}},
     };
+    ::mkfifo(QFile::encodeName(made.file("pipe.md")).constData(), 0600);
     for (const auto &[name, natural, size] : cases) {
         const FilePicture found = picture(made.file(name));
         EXPECT_EQ(found.image.size(), size) << name;

@@ -22,11 +22,11 @@ static QVariantList pagesOf(const QString &paper)
     return pages;
 }
 
-static QString beginningOf(const QString &file)
+static std::optional<QString> beginningOf(const QString &file)
 {
     constexpr qint64 most = 400'000; // bytes: more than anybody reads in such a window
     QFile source(file);
-    return source.open(QIODevice::ReadOnly) ? QString::fromUtf8(source.read(most)) : QString();
+    return source.open(QIODevice::ReadOnly) ? std::optional(QString::fromUtf8(source.read(most))) : std::nullopt;
 }
 
 void Preview::setFile(const QString &file)
@@ -38,9 +38,9 @@ void Preview::setFile(const QString &file)
     set_text({});
     set_pages({});
     emit fileChanged();
-    using Read = std::pair<QString, QVariantList>;
+    using Read = std::pair<std::optional<QString>, QVariantList>;
     const auto read = [file, kind = kind()] {
-        return Read(kind == PreviewKind::Text ? beginningOf(file) : QString(),
+        return Read(kind == PreviewKind::Text ? beginningOf(file) : std::nullopt,
             kind == PreviewKind::Paper        ? pagesOf(file)
                 : kind == PreviewKind::Office ? pagesOf(OfficePaper::of(file))
                                               : QVariantList());
@@ -60,6 +60,7 @@ void Previews::show(const QString &file, const QString &name)
     Q_UNUSED(isPlaced)
     window.setTitle(name);
     window.rootObject()->setProperty("name", name);
+    window.rootObject()->setProperty("file", QString()); // it may have changed since it was looked at last
     window.rootObject()->setProperty("file", file);
     window.come();
 }

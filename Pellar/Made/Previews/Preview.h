@@ -11,7 +11,7 @@ class Preview : public QObject {
     Q_PROPERTY(QString file READ file WRITE setFile NOTIFY fileChanged)
     Q_PROPERTY(PreviewKind::Value kind READ kind NOTIFY fileChanged)
     Q_PROPERTY(bool isMarkdown READ isMarkdown NOTIFY fileChanged)
-    OBSERVED(QString, text) // the beginning of a very long one
+    OPTIONAL_OBSERVED(QString, text) // the beginning of a very long one; undefined when it can't be read
     OBSERVED(QVariantList, pages) // their sizes, of a document
     OBSERVED(bool, isRead)
 

@@ -8,7 +8,10 @@
 PreviewKind::Value PreviewKind::of(const QString &file)
 {
     static const QStringList office{"doc", "docx", "odt", "rtf", "pages", "ppt", "pptx", "odp", "key", "xls", "xlsx", "ods", "numbers"};
-    if (office.contains(QFileInfo(file).suffix().toLower()))
+    const QFileInfo there(file);
+    if (there.exists() && !there.isFile()) // reading a pipe would wait for somebody to write into it
+        return Nothing;
+    if (office.contains(there.suffix().toLower()))
         return OfficePaper::isPossible() ? Office : Nothing;
     const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
     if (type.inherits("image/svg+xml"))
