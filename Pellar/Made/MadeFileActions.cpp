@@ -51,8 +51,10 @@ void MadeFileActions::lend(const std::function<void(const QString &file)> &then)
             try {
                 then(file.get());
             } catch (const Failure &failure) {
-                if (hand)
-                    hand->set_trouble(failure.message());
+                if (!hand)
+                    return;
+                hand->set_isCopied(false);
+                hand->set_trouble(failure.message());
             }
         });
 }

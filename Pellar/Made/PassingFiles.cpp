@@ -2,6 +2,7 @@
 
 #include "Made/MadeFile.h"
 #include "Made/Previews/PageShots.h"
+#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/ThisProgram.h"
 
@@ -15,6 +16,8 @@ static QString copies()
 QString PassingFiles::lent(const QString &content, const QString &name)
 {
     const QFileInfo original(content);
+    if (!original.exists())
+        throw Failure("“" + (name.isEmpty() ? original.fileName() : name) + "” isn't there any more.");
     if (name.isEmpty() || original.fileName() == name)
         return content;
     const QString folder = copies() + '/' + PageShots::name(content, original.lastModified()).section('.', 0, 0);

@@ -33,6 +33,16 @@ TEST_F(MadeFileActionsTest, GiveAnEarlierVersionAwayAsACopyUnderItsOwnName)
     EXPECT_EQ(Files::read(lent), "changed by another program");
 }
 
+TEST_F(MadeFileActionsTest, SayWhenTheFileIsGone)
+{
+    MadeFileActions hand;
+    hand.setProperty("content", folder.filePath("gone.txt"));
+    hand.copy();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.trouble().isEmpty(); }));
+    EXPECT_EQ(hand.trouble(), "“gone.txt” isn't there any more.");
+    EXPECT_FALSE(hand.isCopied());
+}
+
 TEST_F(MadeFileActionsTest, SaveThoughTheViewIsGone)
 {
     write("film.mp4", QByteArray(5'000'000, 'x'));
