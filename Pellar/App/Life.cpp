@@ -7,7 +7,6 @@
 #include "Inbox/ChiefDesk.h"
 #include "Kit/Notices.h"
 #include "Made/PassingFiles.h"
-#include "MenuBar/X11.h"
 #include "Platform/Trouble.h"
 #include "Sessions/Services.h"
 #include "Settings/Quitting.h"
@@ -36,24 +35,17 @@ Life::Life(const Instance &instance, bool resets) : instance_(instance)
     });
 }
 
-// The user asks for it, maybe from another desktop.
-static void bring(Window &window)
-{
-    X11::bringHere(window);
-    window.come();
-}
-
 void Life::begin()
 {
     Tools::handOver(allTools());
     window_ = std::make_unique<Window>(View{"App/MainView"}, "Pellar", QSize(1190, 740), QSize(1190, 740));
     window_->keepFrame("main");
-    QObject::connect(&Summons::shared(), &Summons::askedChanged, window_.get(), [this] { bring(*window_); });
+    QObject::connect(&Summons::shared(), &Summons::askedChanged, window_.get(), [this] { window_->come(); });
     QObject::connect(&instance_, &Instance::asked, window_.get(), [this](const QByteArray &wish) {
         if (wish == "quit")
             QApplication::exit();
         else
-            bring(*window_);
+            window_->come();
     });
     QObject::connect(
         window_.get(), &QQuickWindow::frameSwapped, window_.get(), [this] { settle(); },
@@ -67,7 +59,7 @@ void Life::settle()
     QMetaObject::invokeMethod(window_->rootObject(), "begin");
     QApplication::setWindowIcon(QIcon(":/Pellar/Shared/Pellar.svg"));
     menu_ = std::make_unique<MainMenu>();
-    QObject::connect(menu_.get(), &MainMenu::opened, window_.get(), [this] { bring(*window_); });
+    QObject::connect(menu_.get(), &MainMenu::opened, window_.get(), [this] { window_->come(); });
     QObject::connect(menu_.get(), &MainMenu::quit, qApp, [] { QApplication::exit(); });
     QObject::connect(window_->rootObject(), SIGNAL(menuWanted()), menu_.get(), SLOT(openAtPointer()));
     item_ = std::make_unique<StatusItem>(*menu_);

@@ -1,5 +1,6 @@
 #include "Kit/Window.h"
 
+#include "Kit/X11.h"
 #include "Platform/Preferences.h"
 #include "Themes/Surroundings.h"
 
@@ -97,6 +98,8 @@ void Window::saveFrame()
 
 void Window::come()
 {
+    if (isVisible()) // maybe on another desktop
+        X11::bringHere(*this);
     if (windowStates() & Qt::WindowMinimized)
         setWindowStates(windowStates() & ~Qt::WindowMinimized);
     show();

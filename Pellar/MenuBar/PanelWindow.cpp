@@ -1,7 +1,7 @@
 #include "MenuBar/PanelWindow.h"
 
 #include "MenuBar/PanelPlace.h"
-#include "MenuBar/X11.h"
+#include "Kit/X11.h"
 
 #include <QCursor>
 #include <QDrag>
