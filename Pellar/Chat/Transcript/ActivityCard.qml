@@ -11,6 +11,7 @@ Item {
     property var activity // a ChatActivity
     property MadeShown shownMade: null // see ChatEntries
     property bool isOpen
+    property bool isWaiting // for the user: until then nothing moves
     property var opened: ({}) // the steps that the user opened, by their ids
     property string finding
     property var at // the hit that the search has come to, when it lies in one of the steps
@@ -46,7 +47,7 @@ Item {
             onClicked: card.toggled()
             contentItem: Item {
                 implicitHeight: Math.max(32, words.height)
-                CardTile { anchors.verticalCenter: parent.verticalCenter; symbol: "checklist"; isBusy: card.activity.isRunning }
+                CardTile { anchors.verticalCenter: parent.verticalCenter; symbol: "checklist"; isBusy: card.activity.isRunning && !card.isWaiting }
                 Column {
                     id: words
                     x: 44
@@ -89,6 +90,7 @@ Item {
                     width: parent.width
                     shownMade: card.shownMade
                     isOpened: card.opened[row.id] === true
+                    isWaiting: card.isWaiting
                     finding: card.finding
                     active: card.at?.entry === row.id ? card.at.index : -1
                     onToggled: card.stepToggled(row.id)

@@ -13,6 +13,7 @@ Column {
     required property var row // an ActivityStep
     property MadeShown shownMade: null // see ChatEntries
     property bool isOpened
+    property bool isWaiting // see ActivityCard
     property string finding
     property int active: -1
     readonly property var entry: row.entry
@@ -54,7 +55,7 @@ Column {
             Loader {
                 id: mark
                 anchors { right: parent.right; rightMargin: 7; verticalCenter: parent.verticalCenter }
-                sourceComponent: step.entry.kind !== EntryKind.Tool ? null : step.entry.succeeded === undefined ? running : ended
+                sourceComponent: step.entry.kind !== EntryKind.Tool ? null : step.entry.succeeded !== undefined ? ended : step.isWaiting ? null : running
             }
         }
         background: Rectangle {

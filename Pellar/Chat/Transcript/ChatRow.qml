@@ -87,6 +87,7 @@ Column {
         id: activityCard
         ActivityCard {
             activity: line.activity
+            isWaiting: line.chat.pending.length > 0
             isOpen: line.isFound || line.chat.opened[line.row.id] === true
             opened: line.chat.openedSteps[line.row.id] ?? {}
             shownMade: line.chat.shownMade
