@@ -143,11 +143,13 @@ TEST_F(RoutineWorkTest, SaysWhyItFailed)
     }
 }
 
-TEST_F(RoutineWorkTest, LeavesNoTraceWhenItsWorkspaceGoes)
+TEST_F(RoutineWorkTest, LeavesNoTraceWhenItsWorkspaceOrAgentGoes)
 {
-    Task run([work = work("A slow report")] { return work.run(); });
-    QTest::qSleep(300);
-    RunningWork::end(place.folder);
-    EXPECT_FALSE(run.get());
-    EXPECT_EQ(within([] { return SessionStore().list().size(); }), 0);
+    for (const QString &folder : {place.folder, place.folder + "/agents/ada"}) {
+        Task run([work = work("A slow report")] { return work.run(); });
+        QTest::qSleep(300);
+        RunningWork::end(folder);
+        EXPECT_FALSE(run.get());
+        EXPECT_EQ(within([] { return SessionStore().list().size(); }), 0);
+    }
 }
