@@ -6,7 +6,7 @@
 RoutineDesk::RoutineDesk(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
 {
     for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::problemsChanged, &RoutineHost::runningChanged,
-             &RoutineHost::lastRunsChanged, &RoutineHost::backupNotesChanged, &RoutineHost::questionsChanged})
+             &RoutineHost::lastRunsChanged, &RoutineHost::handledChanged, &RoutineHost::backupNotesChanged, &RoutineHost::questionsChanged})
         connect(&host_, signal, this, &RoutineDesk::update);
     connect(this, &RoutineDesk::nowChanged, this, &RoutineDesk::update);
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::entered, this, [this] {
@@ -20,7 +20,7 @@ void RoutineDesk::update()
 {
     QList<ShownRoutine> routines;
     QList<RoutineAsking> questions;
-    for (const ListedRoutine &listed : RoutineListings::ordered(host_.routines(), now())) {
+    for (const ListedRoutine &listed : RoutineListings::ordered(host_.routines(), now(), host_.handled())) {
         routines.append(shown(listed));
         for (const RoutineHost::Question &question : host_.questions(listed.routine))
             questions.append({.id = question.id,

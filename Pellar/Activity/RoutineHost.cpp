@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 struct RoutineHost::Found {
     RoutineCatalog catalog;
     Runs lastRuns;
+    Times handled;
     QMap<QString, Model> models; // of the agents that do them, by the routines' handles; none when no model stands in for another
 };
 
@@ -95,6 +96,7 @@ void RoutineHost::refresh()
         for (const Routine &routine : found.catalog.routines) {
             if (const QList<RoutineRun> runs = Routines::runs(routine, 1); !runs.isEmpty())
                 found.lastRuns[routine.handle] = runs.first();
+            found.handled[routine.handle] = Routines::handled(routine);
             const std::optional<Agent> agent = Routines::doer(routine, agents);
             if (const std::optional<Model> model = agent ? agent->brain() : std::nullopt)
                 found.models[routine.handle] = *model;
@@ -115,6 +117,7 @@ void RoutineHost::show(const Found &found, const Workspace &workspace)
     set_routines(found.catalog.routines);
     set_problems(found.catalog.problems);
     set_lastRuns(found.lastRuns);
+    set_handled(found.handled);
     Notes notes;
     for (const auto &[routine, model] : found.models.asKeyValueRange())
         if (const QString note = backupNote(model); !note.isEmpty())
@@ -136,6 +139,8 @@ void RoutineHost::show(const Found &found, const Workspace &workspace)
         notify(routine.madeBy + " set up a routine", routine.name + ": " + schedule.left(1).toLower() + schedule.mid(1) + '.');
     }
     known_[workspace.handle] = handles;
+    // Its agent may have deleted it, too.
+    dropKeyWaits([&](const KeyWait &wait) { return wait.workspace.handle == workspace.handle && !handles.contains(wait.routine.handle); });
 }
 
 void RoutineHost::notify(const QString &title, const QString &body) const
@@ -226,14 +231,8 @@ void RoutineHost::remove(const Routine &routine, const Done &done)
 {
     for (const Question &question : questions(routine))
         answer(question.id, {});
-    const Workspace workspace = Workspaces::shown();
     change(
-        workspace, [routine] { Routines::remove(routine); },
-        [=, this](const QString &trouble) {
-            if (trouble.isEmpty())
-                dropKeyWaits(routine, workspace);
-            done(trouble);
-        });
+        Workspaces::shown(), [routine] { Routines::remove(routine); }, done);
 }
 
 // Puts what a run asks before the user, and blocks until the answer is there.

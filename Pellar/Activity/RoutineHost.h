@@ -41,12 +41,14 @@ class RoutineHost : public QObject {
     QML_UNCREATABLE("the program has one")
     using Runs = QMap<QString, RoutineRun>;
     using Notes = QMap<QString, QString>;
+    using Times = QMap<QString, QDateTime>;
 
     // Of the workspace on screen, as they were last read; by the routines' handles.
     OBSERVED(QList<Routine>, routines)
     OBSERVED(QStringList, problems) // one sentence for each record that can't be read
     OBSERVED(QStringList, running)
     OBSERVED(Runs, lastRuns)
+    OBSERVED(Times, handled) // until when their runs have been dealt with
     OBSERVED(Notes, backupNotes) // on the models that stand in for their agents' own
 
     // Of all workspaces, the oldest first.

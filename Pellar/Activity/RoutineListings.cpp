@@ -4,11 +4,12 @@
 
 #include <algorithm>
 
-QList<ListedRoutine> RoutineListings::ordered(const QList<Routine> &routines, const QDateTime &now)
+QList<ListedRoutine> RoutineListings::ordered(
+    const QList<Routine> &routines, const QDateTime &now, const QMap<QString, QDateTime> &handled)
 {
     QList<ListedRoutine> listed;
     for (const Routine &routine : routines)
-        listed.append({.routine = routine, .next = Routines::next(routine, now)});
+        listed.append({.routine = routine, .next = Routines::next(routine, std::min(now, handled.value(routine.handle, now)))});
     std::ranges::stable_sort(listed, [](const ListedRoutine &left, const ListedRoutine &right) {
         if (left.next != right.next)
             return left.next && (!right.next || *left.next < *right.next);

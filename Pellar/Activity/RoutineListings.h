@@ -17,8 +17,9 @@ public:
 // Routines as every view orders and words them. Most views pass `RoutineHost::shared().routines()`, those of the workspace on screen.
 namespace RoutineListings {
 
-// By their next run and then by name; those without one last.
-QList<ListedRoutine> ordered(const QList<Routine> &routines, const QDateTime &now);
+// By their next run and then by name; those without one last. A run that is due but waits for its turn is still the next: `handled` says
+// until when each routine's runs have been dealt with, by its handle.
+QList<ListedRoutine> ordered(const QList<Routine> &routines, const QDateTime &now, const QMap<QString, QDateTime> &handled = {});
 QList<ListedRoutine> coming(const QList<ListedRoutine> &listed, qsizetype limit); // those with a next run
 
 // "Today, 9:00 AM", "Wed, Jan 7, 9:00 AM"

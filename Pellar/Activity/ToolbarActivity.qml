@@ -17,6 +17,7 @@ Item {
     signal asked(var summon)
 
     function refresh() {
+        Date.timeZoneUpdated() // the form's times are the computer's, which may have travelled
         now = new Date()
         editing.leave()
         desk.refresh()

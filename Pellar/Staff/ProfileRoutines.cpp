@@ -4,7 +4,8 @@ ProfileRoutines::ProfileRoutines(QObject *parent) : QObject(parent)
 {
     for (const auto signal : {&ProfileRoutines::whoseChanged, &ProfileRoutines::chiefChanged, &ProfileRoutines::nowChanged})
         connect(this, signal, this, &ProfileRoutines::update);
-    connect(&RoutineHost::shared(), &RoutineHost::routinesChanged, this, &ProfileRoutines::update);
+    for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::handledChanged})
+        connect(&RoutineHost::shared(), signal, this, &ProfileRoutines::update);
 }
 
 ProfileItem ProfileRoutines::item(const ListedRoutine &listed, const QDateTime &now)
@@ -27,7 +28,7 @@ void ProfileRoutines::update()
     if (whose().canConvert<Project>())
         routines = RoutineListings::of(whose().value<Project>(), all);
     QList<ProfileItem> items;
-    for (const ListedRoutine &listed : RoutineListings::ordered(routines, now()))
+    for (const ListedRoutine &listed : RoutineListings::ordered(routines, now(), RoutineHost::shared().handled()))
         items.append(item(listed, now()));
     set_items(items);
 }

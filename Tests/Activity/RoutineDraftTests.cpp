@@ -113,6 +113,11 @@ TEST(RoutineListings, PutWhatComesNextFirst)
     EXPECT_EQ(names, (QStringList{"b", "c", "a", "Z", "y"}));
     EXPECT_EQ(RoutineListings::coming(listed, 9).size(), 3);
     EXPECT_EQ(RoutineListings::coming(listed, 2).size(), 2);
+
+    Routine once = early;
+    once.schedule = Schedule::single(now.addSecs(-60), QTimeZone::utc());
+    EXPECT_EQ(RoutineListings::ordered({once}, now)[0].next, std::nullopt);
+    EXPECT_EQ(RoutineListings::ordered({once}, now, {{once.handle, now.addSecs(-90)}})[0].next, once.schedule.once); // it waits for a place
 }
 
 TEST(RoutineListings, SayWhenARunIs)

@@ -80,6 +80,7 @@ TEST(Schedule, IsReadOutAsASentence)
         {"*/10 * * * *", "Every 10 minutes"},
         {"0 */2 * * *", "Every 2 hours"},
         {"30 */6 * * *", "Every 6 hours, at 30 past"},
+        {"*/45 * * * *", "On the schedule */45 * * * *"}, // a quarter of an hour follows
         {"0 9 * * 0,6", "Every Saturday and Sunday at 9:00 AM"},
         {"0 9 * * 0,1,3", "Every Monday, Wednesday, and Sunday at 9:00 AM"},
         {"5 12 11 * *", "On the 11th of every month at 12:05 PM"},

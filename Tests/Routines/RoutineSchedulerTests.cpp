@@ -96,6 +96,20 @@ TEST_F(RoutineSchedulerTest, RunsNothingWhoseTimeCantBeNoted)
     EXPECT_EQ(running(), QStringList{"default/daily"});
 }
 
+TEST_F(RoutineSchedulerTest, GoesOnWhenAClockThatWasAheadIsSetRight)
+{
+    const Routine routine = add("daily");
+    scheduler.tick(nine.addYears(1));
+    endOne();
+    scheduler.tick(nine.addSecs(-600));
+    scheduler.tick(nine.addSecs(10));
+    EXPECT_EQ(running(), QStringList{"default/daily"});
+    endOne();
+    scheduler.tick(nine.addSecs(-20)); // a small correction
+    scheduler.tick(nine.addSecs(10));
+    EXPECT_EQ(running(), QStringList());
+}
+
 TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
 {
     const Routine routine = add("daily");

@@ -166,7 +166,7 @@ static void write(const Routines::State &state, const Routine &routine)
 }
 
 // What is due before that time isn't any more.
-static Routines::State handled(const QDateTime &time, const Routine &routine)
+static Routines::State handledUntil(const QDateTime &time, const Routine &routine)
 {
     Routines::State state = Routines::state(routine);
     state.handled = std::max(state.handled.value_or(time), time);
@@ -184,7 +184,7 @@ Routine Routines::change(const Routine &routine, const std::function<void(Routin
         checkThatItRuns(changed, now);
     Files::write(changed.file(), text(changed).toUtf8());
     if (changed.schedule != earlier.schedule) // runs of the new one that would have been before the change weren't missed
-        ::write(handled(now, changed), changed);
+        ::write(handledUntil(now, changed), changed);
     return changed;
 }
 
@@ -244,10 +244,28 @@ Routines::State Routines::state(const Routine &routine)
         .failures = int(JsonObject::integer(json, "failures").value_or(0))};
 }
 
+QDateTime Routines::handled(const Routine &routine)
+{
+    return std::max(state(routine).handled.value_or(routine.created), routine.created);
+}
+
+void Routines::followClock(const Routine &routine, const QDateTime &now)
+{
+    const std::lock_guard lock(Frontmatter::changing);
+    State state = Routines::state(routine);
+    // A clock that is behind by now tells of a time before the routine was made.
+    if (!state.handled || *state.handled <= now || now < routine.created)
+        return;
+    if (const std::optional<QDateTime> coming = next(routine, now); coming && *coming < *state.handled) {
+        state.handled = now;
+        ::write(state, routine);
+    }
+}
+
 std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTime &now)
 {
     constexpr int most = 5000; // what is left then is found once these are handled
-    QDateTime from = std::max(state(routine).handled.value_or(routine.created), routine.created);
+    QDateTime from = handled(routine);
     int count = 0;
     for (std::optional<QDateTime> time; count < most && (time = next(routine, from)) && *time <= now; from = *time)
         ++count;
@@ -259,7 +277,7 @@ std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTi
 void Routines::begin(const QDateTime &scheduled, const Routine &routine)
 {
     const std::lock_guard lock(Frontmatter::changing);
-    ::write(handled(scheduled, routine), routine);
+    ::write(handledUntil(scheduled, routine), routine);
 }
 
 static QString historyFile(const Routine &routine)
@@ -309,7 +327,7 @@ void Routines::record(const RoutineRun &run, const Routine &routine)
 {
     const std::lock_guard lock(Frontmatter::changing);
     Files::append(historyFile(routine), line(run));
-    State state = handled(run.scheduled, routine);
+    State state = handledUntil(run.scheduled, routine);
     if (run.outcome == RoutineRun::Outcome::Failed)
         ++state.failures;
     else if (run.outcome != RoutineRun::Outcome::Waiting)

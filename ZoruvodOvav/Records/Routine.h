@@ -105,6 +105,10 @@ struct State {
     bool operator==(const State &) const = default;
 };
 State state(const Routine &routine);
+// The runs after that moment haven't been dealt with.
+QDateTime handled(const Routine &routine);
+// Forgets runs that are noted as dealt with though they are still to come: the clock was ahead then.
+void followClock(const Routine &routine, const QDateTime &now);
 
 // A run that is to be done now.
 struct Due {

@@ -203,12 +203,11 @@ static QString ordinal(int number)
     return QString::number(number) + (last == 1 ? "st" : last == 2 ? "nd" : last == 3 ? "rd" : "th");
 }
 
-// How many to step by in a part such as "*/5".
-static std::optional<int> stepOf(const QString &part)
+// How many to step by in a part such as "*/5". Nothing when the last step of the whole is shorter than the others.
+static std::optional<int> stepOf(const QString &part, int whole)
 {
-    bool isNumber = false;
-    const int step = part.startsWith("*/") ? part.mid(2).toInt(&isNumber) : 0;
-    return isNumber ? std::optional(step) : std::nullopt;
+    const int step = part.startsWith("*/") ? part.mid(2).toInt() : 0;
+    return step > 0 && whole % step == 0 ? std::optional(step) : std::nullopt;
 }
 
 static QString daysInWords(const QSet<int> &weekdays)
@@ -232,12 +231,12 @@ QString Schedule::sentence() const
     const bool isDaily = isAnyMonth && isAnyDay && isAnyWeekday;
     const int minute = minutes.first();
     if (isDaily && written[1] == "*") {
-        if (const std::optional<int> step = stepOf(written[0]))
+        if (const std::optional<int> step = stepOf(written[0], 60))
             return QString("Every %1 minutes").arg(*step);
         if (minutes.size() == 1)
             return minute ? QString("Every hour, at %1 past").arg(minute) : "Every hour, on the hour";
     }
-    if (const std::optional<int> step = stepOf(written[1]); step && isDaily && minutes.size() == 1)
+    if (const std::optional<int> step = stepOf(written[1], 24); step && isDaily && minutes.size() == 1)
         return QString("Every %1 hours").arg(*step) + (minute ? QString(", at %1 past").arg(minute) : QString());
     if (isAnyMonth && minutes.size() == 1 && hours.size() == 1) {
         const QString time = clockTime(hours.first(), minute);

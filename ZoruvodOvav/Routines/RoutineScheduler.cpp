@@ -40,6 +40,7 @@ void RoutineScheduler::tick(const QDateTime &now)
 
 void RoutineScheduler::look(const Routine &routine, const Workspace &workspace, const QDateTime &now)
 {
+    Routines::followClock(routine, now);
     const std::optional<Routines::Due> due = Routines::due(routine, now);
     if (!due)
         return;
