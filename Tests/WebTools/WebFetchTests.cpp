@@ -115,6 +115,11 @@ TEST_F(WebFetch, ReadsOnlyTheInternet)
     for (const QString address : {"ftp://example.test/", "example.test", "https://", ""})
         EXPECT_EQ(fetch(address).summary, "“" + address + "” isn't a web address. It should start with https:// or http://.");
     EXPECT_TRUE(asked.isEmpty());
+
+    // Where a name leads is looked up only when the user has allowed it: whoever answers for the name learns it.
+    const QString here = "http://" + QSysInfo::machineHostName();
+    answer = {};
+    EXPECT_EQ(fetch(here).summary, "Not allowed by you");
     EXPECT_TRUE(internet.requests().isEmpty());
 }
 

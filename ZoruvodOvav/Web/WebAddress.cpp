@@ -34,7 +34,7 @@ static std::vector<Bytes> resolved(const QString &host, std::optional<BootClock:
     return answer->receive(limit).value_or(std::vector<Bytes>());
 }
 
-bool WebAddress::isLocal(const QString &host, std::optional<BootClock::time_point> limit)
+static QString nameIn(const QString &host)
 {
     static const QString trimmed = "[].";
     QString name = host.toLower();
@@ -42,11 +42,22 @@ bool WebAddress::isLocal(const QString &host, std::optional<BootClock::time_poin
         name.remove(0, 1);
     while (!name.isEmpty() && trimmed.contains(name.back()))
         name.chop(1);
-    if (name.isEmpty() || name == "localhost" || name.endsWith(".localhost") || name.endsWith(".local"))
-        return true;
-    if (const std::optional<Bytes> address = bytes(name))
-        return isLocal(*address);
-    return std::ranges::any_of(resolved(name, limit), [](const Bytes &address) { return isLocal(address); });
+    return name;
+}
+
+bool WebAddress::isWrittenLocal(const QString &host)
+{
+    const QString name = nameIn(host);
+    const std::optional<Bytes> address = bytes(name);
+    return name.isEmpty() || name == "localhost" || name.endsWith(".localhost") || name.endsWith(".local") ||
+        (address && isLocal(*address));
+}
+
+bool WebAddress::isLocal(const QString &host, std::optional<BootClock::time_point> limit)
+{
+    const QString name = nameIn(host);
+    return isWrittenLocal(name) ||
+        (!bytes(name) && std::ranges::any_of(resolved(name, limit), [](const Bytes &address) { return isLocal(address); }));
 }
 
 bool WebAddress::isLocal(const Bytes &address)

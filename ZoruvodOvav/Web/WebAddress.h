@@ -18,6 +18,8 @@ using Bytes = std::vector<quint8>;
 // limit isn't local: it leads nowhere.
 bool isLocal(const QString &host, std::optional<BootClock::time_point> limit = {});
 bool isLocal(const Bytes &address);
+// The same by the host alone. Whoever looks a name up tells it to others.
+bool isWrittenLocal(const QString &host);
 
 // The address that a host is written as; nothing for a name.
 std::optional<Bytes> bytes(const QString &host);

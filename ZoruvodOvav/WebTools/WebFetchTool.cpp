@@ -52,10 +52,10 @@ static QUrl addressIn(const QString &input)
     return address;
 }
 
-static QUrl publicAddressIn(const QString &input)
+static QUrl publicAddressIn(const QString &input, bool mayLookUp)
 {
     const QUrl address = addressIn(input);
-    if (const QString host = address.host(QUrl::FullyEncoded); WebAddress::isLocal(host))
+    if (const QString host = address.host(QUrl::FullyEncoded); mayLookUp ? WebAddress::isLocal(host) : WebAddress::isWrittenLocal(host))
         throw Failure(host + " is on this " MACHINE " or the local network; web_fetch only reads pages on the internet.");
     return address;
 }
@@ -68,7 +68,7 @@ static std::optional<QString> savePathIn(const QString &input)
 
 std::optional<PermissionRequest> WebFetchTool::permissionRequest(const QString &input, const ToolContext &) const
 {
-    const QUrl address = publicAddressIn(input);
+    const QUrl address = publicAddressIn(input, false); // a name can carry something out before anybody has allowed it
     return PermissionRequest{.tool = "WebFetch",
         .subject = written(address),
         .actions = {{{address.host(QUrl::FullyEncoded)}}},
@@ -256,7 +256,7 @@ static ToolOutput keep(const Fetched &fetched, const QString &path, const ToolCo
 
 ToolOutput WebFetchTool::run(const QString &input, const ToolContext &context) const
 {
-    const QUrl address = publicAddressIn(input);
+    const QUrl address = publicAddressIn(input, true);
     const QString asked = written(address);
     HTTPResponse response;
     try {
