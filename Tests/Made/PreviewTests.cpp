@@ -1,5 +1,6 @@
 #include "LocalServer.h"
 #include "Made/Previews/FilePicture.h"
+#include "Made/Previews/OfficePaper.h"
 #include "Made/Previews/PageShots.h"
 #include "Made/SampleMade.h"
 #include "Made/Viewers/Player.h"
@@ -62,6 +63,17 @@ TEST(FilePicture, OfAPageIsTakenAnewWhenSomethingBesideItChanges)
     write("page.css", "body { background: #0000ff }", 2);
     EXPECT_NE(PageShots::name(page), first);
     EXPECT_EQ(picture(page).image.pixelColor(150, 150), QColor("#0000ff"));
+    EXPECT_TRUE(server.requests().isEmpty());
+}
+
+TEST(FilePicture, OfADocumentFetchesNothingThatItNames)
+{
+    if (!OfficePaper::isPossible())
+        GTEST_SKIP() << "There is no office program.";
+    const LocalServer server([](const auto &, auto &client) { client.reply(200, "x"); });
+    const QTemporaryDir folder;
+    Files::write(folder.filePath("a letter.doc"), "<html><body>Hello<img src='" + server.origin().toUtf8() + "/secret'></body></html>");
+    EXPECT_FALSE(picture(folder.filePath("a letter.doc")).image.isNull());
     EXPECT_TRUE(server.requests().isEmpty());
 }
 

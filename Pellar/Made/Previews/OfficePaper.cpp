@@ -5,6 +5,7 @@
 #include "Platform/Files.h"
 #include "Platform/Gate.h"
 #include "Platform/Programs.h"
+#include "Platform/Sandbox.h"
 #include "Platform/ThisProgram.h"
 
 #include <QFileInfo>
@@ -18,6 +19,12 @@ static const QString &program()
 {
     static const QString found = QStandardPaths::findExecutable("soffice");
     return found;
+}
+
+// Where the program and what belongs to it lie.
+static QString home()
+{
+    return QFileInfo(Files::resolved(program())).path().section('/', 0, -2);
 }
 
 bool OfficePaper::isPossible()
@@ -36,13 +43,19 @@ QString OfficePaper::of(const QString &document)
         if (!isPossible() || !file.exists() || QFileInfo::exists(kept))
             return QFileInfo::exists(kept) ? kept : QString();
         const QTemporaryDir place;
+        const QString source = Files::resolved(document), work = Files::resolved(place.path());
+        // Nobody asked for the picture, and a document may name pages and files that would be fetched. So there are none.
+        Sandbox sandbox{.places = {{source, Sandbox::Access::Reading}, {work, Sandbox::Access::Writing}}};
+        for (const QString &needed :
+            QStringList{"/proc", home(), "/var/cache/fontconfig"} + QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
+            sandbox.places[needed] = Sandbox::Access::Reading;
+        ProgramCommand command = sandbox.command("exec \"$0\" \"$@\"", work);
         // With a profile of its own it never meets the office program that the user has open.
-        Programs::run({.program = program(),
-                          .arguments = {"-env:UserInstallation=" + QUrl::fromLocalFile(place.filePath("profile")).toString(), "--headless",
-                              "--convert-to", "pdf", "--outdir", place.path(), document}},
-            {.time = 90s});
+        command.arguments += {program(), "-env:UserInstallation=" + QUrl::fromLocalFile(work + "/profile").toString(), "--headless",
+            "--convert-to", "pdf", "--outdir", work, source};
+        Programs::run(command, {.time = 90s});
         try {
-            const QByteArray paper = Files::existing(place.filePath(file.completeBaseName() + ".pdf"));
+            const QByteArray paper = Files::existing(work + '/' + QFileInfo(source).completeBaseName() + ".pdf");
             Files::makeFolder(folder);
             Files::write(kept, paper);
             return kept;
