@@ -51,6 +51,22 @@ TEST(PagePicture, ShowsThePageThatItsScriptsBuilt)
     EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.4), Qt::green) && isNear(colourAt(result, 1, 1), Qt::blue));
 }
 
+// They would lead past the fence.
+TEST(PagePicture, GivesThePageNoCallsToOthers)
+{
+    const LocalServer server =
+        pages({{"/", "<iframe src='/frame'></iframe>"}, {"/frame", "<script>parent.inFrame = typeof RTCPeerConnection</script>"}});
+    const PagePicture::Result result = awaited([&] {
+        return PagePicture(400, server.url(), true)
+            .take(server.url(),
+                "const worker = new Worker(URL.createObjectURL(new Blob(['postMessage(typeof WebTransport)'])));\n"
+                "const inWorker = await new Promise(done => worker.onmessage = message => done(message.data));\n"
+                "return [typeof RTCPeerConnection, typeof webkitRTCPeerConnection, inFrame, typeof WebTransport, inWorker].join(' ')",
+                {}, 30s);
+    });
+    EXPECT_EQ(result.returned, "undefined undefined undefined undefined undefined");
+}
+
 TEST(PagePicture, PicturesTheErrorPageThatAScriptWentTo)
 {
     const LocalServer server = pages({{"/", "Here."}});

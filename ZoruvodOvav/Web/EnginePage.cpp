@@ -79,6 +79,8 @@ public:
         engine->setAttribute(QWebEngineSettings::AutoLoadIconsForPage, false);
         engine->setAttribute(QWebEngineSettings::ShowScrollBars, false);
         page_.setAudioMuted(true);
+        // Calls to other browsers go past the fence.
+        insert("delete window.RTCPeerConnection; delete window.webkitRTCPeerConnection;", QWebEngineScript::DocumentCreation, true);
         insert(settings.scriptAtStart, QWebEngineScript::DocumentCreation);
         insert(settings.scriptAtEnd, QWebEngineScript::DocumentReady);
         QObject::connect(&page_, &QWebEnginePage::loadingChanged, &page_, [this](const QWebEngineLoadingInfo &info) { hear(info); });
@@ -143,12 +145,13 @@ private:
         std::exchange(loaded_, {})(isThere ? QString() : reason.isEmpty() ? "it was stopped" : reason);
     }
 
-    void insert(const QString &source, QWebEngineScript::InjectionPoint point)
+    void insert(const QString &source, QWebEngineScript::InjectionPoint point, bool inFrames = false)
     {
         QWebEngineScript script;
         script.setSourceCode(source);
         script.setInjectionPoint(point);
         script.setWorldId(QWebEngineScript::MainWorld);
+        script.setRunsOnSubFrames(inFrames);
         page_.scripts().insert(script);
     }
 

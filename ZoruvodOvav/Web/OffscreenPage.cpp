@@ -30,8 +30,10 @@ void OffscreenPage::prepareEngine()
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // it refuses to start as root otherwise
     // A page from the internet may name a server there whose address is in fact this machine's or one of its network. The engine keeps
-    // the page's scripts and pictures from it, and with these also its frames, forms and workers.
-    static const QByteArray features = "--enable-features=BlockInsecurePrivateNetworkRequestsForNavigations,PrivateNetworkAccessForWorkers";
+    // the page's scripts and pictures from it, and with these also its frames, forms and workers. Ways that
+    // no fence sees are closed too.
+    static const QByteArray features = "--enable-features=BlockInsecurePrivateNetworkRequestsForNavigations,PrivateNetworkAccessForWorkers "
+                                       "--disable-blink-features=WebTransport --force-webrtc-ip-handling-policy=disable_non_proxied_udp";
     const QByteArray flags = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
     if (!flags.contains(features))
         qputenv("QTWEBENGINE_CHROMIUM_FLAGS", (flags + ' ' + features).trimmed());
