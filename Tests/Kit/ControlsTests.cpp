@@ -68,6 +68,21 @@ TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
     }
 }
 
+TEST(Buttons, AreLeftAloneByARightClick)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write(R"(import QtQuick; import Pellar.Kit
+        PushButton { text: "Plan"; property int clicks; onClicked: ++clicks; DraggableFile { file: "/tmp/plan.pdf" } })");
+    page.close();
+    Screen screen(page.fileName(), {});
+    for (const auto &[button, clicks] : {std::pair(Qt::RightButton, 0), {Qt::LeftButton, 1}}) {
+        QTest::mouseClick(&screen.window, button, {}, {20, 10});
+        EXPECT_EQ(screen.window.rootObject()->property("clicks"), clicks);
+    }
+}
+
 TEST(Popups, GiveTheKeyboardBack)
 {
     const QTemporaryDir folder;

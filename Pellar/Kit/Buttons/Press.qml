@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Kit
 import Pellar.Themes
 
 // A button without a look of its own: it is what is put into `contentItem` and `background`. All buttons begin here.
@@ -22,6 +23,7 @@ T.AbstractButton {
     Accessible.selected: isChosen
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) clicked() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) clicked() }
+    Component.onCompleted: MouseButtons.leaveOnlyLeft(press)
     onHoveredChanged: Tips.hover(press, help, hovered)
     onPressed: Tips.hover(press, help, false)
 
