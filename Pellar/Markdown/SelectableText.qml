@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Kit
+import Pellar.Markdown
 import Pellar.Themes
 
 // Text that can be selected but not changed. Its links open, unless `follow` takes them elsewhere.
@@ -18,7 +19,10 @@ TextEdit {
     selectionColor: Qt.alpha(Theme.accent, 0.35)
     selectedTextColor: color
     Accessible.name: isComplete ? getText(0, length) : "" // what is filled in earlier isn't told of
-    Component.onCompleted: isComplete = true
+    Component.onCompleted: {
+        isComplete = true
+        Shortcuts.letThrough(edit)
+    }
     onLinkActivated: link => follow(link)
 
     HoverHandler { cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }

@@ -106,6 +106,7 @@ TEST_F(ChatScreenTest, FindsFromTheKeyboard)
 {
     talk->send("One word and another word");
     ASSERT_TRUE(rests(*talk));
+    screen.press("One word and another word"); // to mark something in it
     QTest::keyClick(&screen.window, Qt::Key_F, Qt::ControlModifier);
     screen.type("word");
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("5 of 5"); }));
