@@ -74,6 +74,16 @@ TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
     EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{paper});
 }
 
+TEST(ChatBox, GoesOnBehindWhatWasBegunEarlier)
+{
+    ChatDraft draft;
+    draft.setText("Half a ");
+    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"draft", QVariant::fromValue(&draft)}}};
+    screen.named("Reply")->forceActiveFocus();
+    screen.type("word");
+    EXPECT_EQ(draft.text(), "Half a word");
+}
+
 TEST(ChatBox, KeepsTheDraftWhileATurnRuns)
 {
     ChatBox box;

@@ -48,6 +48,7 @@ FocusScope {
 
     onHasGrownChanged: grew(hasGrown)
     onDraftChanged: put(draft.text)
+    Component.onCompleted: area.cursorPosition = area.length // what was put there earlier left it at the start
     onRichChanged: if (rich) rich.write(area.text)
     onIsThereChanged: if (isThere && isActive) takeKeyboard()
     onIsActiveChanged: if (isActive && isThere && !latest?.activeFocusOnTab) takeKeyboard() // else whoever had it when the user left has it again
