@@ -1,5 +1,6 @@
 #include "Staff/AgentRoster.h"
 
+#include "AIs/ChosenModel.h"
 #include "Chat/OpenChats.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -179,6 +180,11 @@ void AgentRoster::ensureChief(const Model &brain, const std::function<void(const
         done(trouble.isEmpty() ? chief : this->chief());
     };
     Roster::change([brain] { return findOrMakeChief(brain); }, std::function<void(std::future<std::optional<Agent>>)>(told));
+}
+
+void AgentRoster::ensureChief()
+{
+    ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) { });
 }
 
 void AgentRoster::add(const QString &name, const QString &handle, const QString &role, const QString &description,

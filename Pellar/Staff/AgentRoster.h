@@ -40,6 +40,7 @@ public:
 
     // Finds the Chief of Staff, or makes one that thinks with this model. None when that fails.
     void ensureChief(const Model &brain, const std::function<void(const std::optional<Agent> &)> &done);
+    Q_INVOKABLE void ensureChief(); // the model is the one that new work uses
 
     // Each gives the agent as it is then. Without a handle it gets one made from its name.
     Q_INVOKABLE void add(const QString &name, const QString &handle, const QString &role, const QString &description,

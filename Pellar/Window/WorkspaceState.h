@@ -100,6 +100,7 @@ public:
 private:
     void makeModels();
     QList<Roster *> rosters() const;
+    ChatTabs *tabs() const;
     void followTabs();
     void lookAtChat();
     void updateRight();
@@ -121,7 +122,7 @@ private:
     std::optional<std::pair<SidebarArea::Value, WorkspacePlace::Value>> wayBack_;
     bool wasHome_ = true;
     std::unique_ptr<QObject> followed_; // while it lives, the records of the shown workspace are listened to
-    QMetaObject::Connection tabs_; // to the chats of whoever is chosen
-    QString front_; // the one of these that is in front
+    QMetaObject::Connection tabs_; // to the chats in the middle
+    const Conversation *shown_ = nullptr; // the one of these that was in front last; it may be gone
     QTimer stages_;
 };

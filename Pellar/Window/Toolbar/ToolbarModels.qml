@@ -21,6 +21,10 @@ Item {
     Component.onCompleted: if (asksProviders) models.checkKeys()
 
     ModelsDesk { id: models; agents: [...panel.roster.agents, ...panel.roster.owned] }
+    Connections {
+        target: models.shelf
+        function onAddedChanged() { panel.roster.ensureChief() } // the Chief of Staff may have had no model, or have lost it
+    }
 
     Resident {
         isShown: panel.page === "My AIs" && models.edit === undefined
