@@ -11,8 +11,9 @@ Item {
 
     readonly property real grown: Math.max(0, box.smallHeight - atRest)
     property real atRest: box.smallHeight // the box with nothing in it
-    // The mascot gives way to a low window and to a long request.
-    readonly property real art: Math.max(180, Math.min(360, width - 64, 1.5 * (height - 420 - grown)))
+    // The mascot gives way to a low window, to starts one below the other, and to a long request.
+    readonly property real art: Math.max(180, Math.min(360, width - 64, 1.5 * (height - 420 - grown - (tiles.height - 92))))
+    readonly property real dock: 28 // what the dock needs of the room below the box, beside the padding there
 
     signal wantsAgent()
     signal wantsProject()
@@ -27,15 +28,21 @@ Item {
         id: area
         anchors.fill: parent
         contentWidth: width
-        contentHeight: Math.max(height, column.height)
+        contentHeight: Math.max(height, column.height + page.dock)
         interactive: contentHeight > height
+        clip: interactive
         boundsBehavior: Flickable.StopAtBounds
-        onContentHeightChanged: contentY = Math.max(0, contentHeight - height)
+        onContentHeightChanged: showBox()
+        onHeightChanged: showBox()
+
+        function showBox() {
+            contentY = Math.max(0, contentHeight - height)
+        }
 
         Column {
             id: column
             anchors.horizontalCenter: parent.horizontalCenter
-            y: Math.max(0, (area.height - height) / 2)
+            y: Math.max(0, Math.min((area.height - height) / 2, area.height - height - page.dock))
             width: parent.width - 48
             topPadding: 24
             bottomPadding: 36
@@ -95,6 +102,7 @@ Item {
                 }
                 Item { width: 1; height: 28 }
                 Grid {
+                    id: tiles
                     anchors.horizontalCenter: parent.horizontalCenter
                     readonly property bool isWide: page.width - 48 >= 480
                     readonly property real tile: isWide ? (Math.min(600, page.width - 48) - 16) / 2 : Math.min(600, page.width - 48)

@@ -113,7 +113,10 @@ Item {
             }
             Entering {
                 id: middle
-                anchors { left: left.right; leftMargin: 10; right: right.left; rightMargin: 10; top: parent.top; bottom: parent.bottom }
+                anchors { left: left.right; leftMargin: 10; right: right.left; rightMargin: 10; top: parent.top; bottom: parent.bottom; bottomMargin: dockRoom }
+                // The home page has a place for the dock. Any other ends above it, or what is written there would be covered.
+                property real dockRoom: here.isDockHidden || here.isHome ? 0 : dock.height + 2
+                Behavior on dockRoom { Spring { response: Motion.collapse } }
                 response: 700
                 isIn: here.entrance >= WorkspaceEntrance.All
                 readonly property bool isHome: here.isHome

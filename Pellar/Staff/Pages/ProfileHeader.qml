@@ -13,14 +13,16 @@ Item {
     property string description
     property var facts: [] // each may have a `help`
     default property alias actions: actions.data
+    readonly property bool isNarrow: actions.x - look.width - 58 < 240 // then the words stand below what is at the right
 
     width: parent ? parent.width : implicitWidth
-    implicitHeight: Math.ceil(Math.max(84, column.height, actions.childrenRect.height))
+    implicitHeight: Math.ceil(Math.max(84, column.y + column.height, actions.childrenRect.height))
 
     Loader { id: look; x: 22; sourceComponent: header.picture }
     Column {
         id: column
-        anchors { left: look.right; leftMargin: 18; right: actions.left; rightMargin: 18 }
+        anchors { left: look.right; leftMargin: 18; right: header.isNarrow ? parent.right : actions.left; rightMargin: header.isNarrow ? 22 : 18 }
+        y: header.isNarrow && actions.height > 0 ? actions.height + 10 : 0
         spacing: 6
         Words { width: parent.width; text: header.name; font { pixelSize: 26; weight: Font.DemiBold } wrapMode: Text.Wrap; Accessible.role: Accessible.Heading; Accessible.name: text }
         Words {
