@@ -56,6 +56,7 @@ Column {
                 placeholderText: key.isKept ? "Paste the new key" : "Paste the key"
                 enabled: !key.isChecking
                 onAccepted: key.keep(text)
+                Component.onCompleted: if (key.isChanging) forceActiveFocus()
             }
             PushButton {
                 text: key.isChecking ? "Checking…" : "Keep"

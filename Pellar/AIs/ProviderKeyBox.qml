@@ -100,6 +100,7 @@ Item {
                     name: box.provider + " API key"
                     enabled: !box.key.isChecking
                     onAccepted: box.key.keep(text)
+                    Component.onCompleted: if (box.key.isChanging) forceActiveFocus()
                 }
             }
             Item {

@@ -2,6 +2,7 @@
 #include "Platform/Preferences.h"
 #include "Platform/Program.h"
 #include "Providers/Providers.h"
+#include "Records/Keys.h"
 #include "Sessions.h"
 
 #include <QRegularExpression>
@@ -123,7 +124,7 @@ TEST_P(SessionsWithVendors, GoOnThroughRefusalsStopsFailuresAndFolds)
     context.permissions = std::make_shared<Permissions>(Permissions::Rules{.canAsk = true});
     context.ask = [&](const ApprovalRequest &) { return answers.takeFirst(); };
     QString current = "first";
-    context.apiKey = [&](const Model &) { return current; };
+    context.apiKey = [&](const Model &) { return current.isEmpty() ? throw MissingKey("There's no key.") : current; };
     const auto open = [&] {
         return within([&] {
             Agents::setBrain(model, ada);
@@ -158,6 +159,8 @@ TEST_P(SessionsWithVendors, GoOnThroughRefusalsStopsFailuresAndFolds)
     EXPECT_EQ(later->send("And now?", {}, {}, ignore).reply.text, "On we go.");
     EXPECT_TRUE(vendor.requests().last().headers.values().join(' ').contains("corrected"));
     EXPECT_FALSE(vendor.requests().last().body.contains("Look around"));
+    current.clear(); // the user has removed it
+    EXPECT_THROW(later->send("Still there?", {}, {}, ignore), MissingKey);
 }
 
 TEST_P(SessionsWithVendors, LoseNothingWhenTheProgramIsKilled)

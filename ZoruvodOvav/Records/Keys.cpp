@@ -118,7 +118,7 @@ std::optional<QString> Keys::keyFor(const Model &model) const
         return {};
     if (const std::optional<QString> found = key(nameFor(model)))
         return found;
-    throw Failure("There's no " + nameFor(model) + " key, which " + model.name + " needs.");
+    throw MissingKey("There's no " + nameFor(model) + " key, which " + model.name + " needs.");
 }
 
 bool Keys::hasKeyFor(const Model &model) const

@@ -24,6 +24,12 @@ public:
     using Failure::Failure;
 };
 
+// The user has no key for a model that needs one.
+class MissingKey : public Failure {
+public:
+    using Failure::Failure;
+};
+
 // In the user's keyring, all keys of a service in one item. The keyring may ask the user to unlock it and wait for that: never on the
 // main thread.
 class KeychainKeys : public KeyStore {
@@ -73,7 +79,7 @@ struct Keys {
 
     // The name under which a model's key is kept.
     static QString nameFor(const Model &model);
-    // Nothing for a model that needs none. Fails when there is no key for it.
+    // Nothing for a model that needs none. Fails with `MissingKey` when there is no key for it.
     std::optional<QString> keyFor(const Model &model) const;
     bool hasKeyFor(const Model &model) const;
 };
