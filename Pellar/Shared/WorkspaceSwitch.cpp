@@ -2,12 +2,10 @@
 
 #include "Platform/DataFolder.h"
 #include "Platform/RunningWork.h"
-#include "Platform/Text.h"
 #include "Platform/Trouble.h"
+#include "Records/RecordFile.h"
 #include "Shared/WorkspaceChanges.h"
 #include "Themes/ThemeChoice.h"
-
-#include <QRegularExpression>
 
 WorkspaceSwitch::WorkspaceSwitch(const QString &data) : data_(data)
 {
@@ -49,15 +47,19 @@ void WorkspaceSwitch::makeCurrent(const Workspace &workspace)
     refresh();
 }
 
-QString WorkspaceSwitch::handle(const QString &name)
+QString WorkspaceSwitch::handle(const QString &name) const
 {
-    static const QRegularExpression between("[^a-z0-9]+");
-    return Text::folded(name).toLower().split(between, Qt::SkipEmptyParts).join('-');
+    QStringList taken;
+    for (const Workspace &workspace : all_.rows())
+        taken.append(workspace.handle);
+    return RecordFile::handleFor(name, "workspace", taken);
 }
 
 void WorkspaceSwitch::create(const QString &name, const QString &symbol, Outcome *outcome)
 {
-    const auto make = [name = name.trimmed(), symbol, data = data_] { return Workspaces::create(name, handle(name), "", symbol, data); };
+    const auto make = [name = name.trimmed(), handle = handle(name), symbol, data = data_] {
+        return Workspaces::create(name, handle, "", symbol, data);
+    };
     errands_.start(make, [this, tell = Outcome::await<Workspace>(outcome)](std::future<Workspace> made) {
         std::promise<Workspace> entered;
         const auto enter = [&] {

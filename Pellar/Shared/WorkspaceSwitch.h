@@ -30,8 +30,8 @@ public:
     Q_INVOKABLE void refresh();
     Q_INVOKABLE void makeCurrent(const Workspace &workspace);
 
-    // The handle that a new workspace of this name gets; empty for a name that no folder can have.
-    Q_INVOKABLE static QString handle(const QString &name);
+    // The handle that a new workspace of this name gets; empty for a name without letters or numbers.
+    Q_INVOKABLE QString handle(const QString &name) const;
 
     // Makes a workspace and enters it.
     Q_INVOKABLE void create(const QString &name, const QString &symbol, Outcome *outcome = nullptr);

@@ -46,7 +46,8 @@ TEST_F(KnowledgeRecords, AreFoundByTheirNamesAndPaths)
         EXPECT_FALSE(Knowledge::named("team", site)->locked);
         EXPECT_EQ(Knowledge::history(*team, 5).value(0).message, "Unlock the bundle");
         EXPECT_EQ(Knowledge::newFolder("Notes", {}), folder.filePath("knowledge/notes-2"));
-        EXPECT_THROW(Knowledge::newFolder("2024", {}), Failure);
+        EXPECT_EQ(Knowledge::newFolder("2024", {}), folder.filePath("knowledge/bundle"));
+        EXPECT_THROW(Knowledge::newFolder("***", {}), Failure);
     });
 }
 

@@ -3,6 +3,7 @@
 #include "Providers/Local.h"
 #include "Records/Agent.h"
 #include "Records/ModelStandIns.h"
+#include "Records/RecordFile.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -36,6 +37,14 @@ TEST(AgentHandles, HaveOneForm)
     EXPECT_EQ(Agents::handle("Notice to the landlord of the Garages"), "notice-to-the-landlord-of-the"); // no word is cut in two
     EXPECT_EQ(Agents::handle("Notice to the landlord of this x Garage"), "notice-to-the-landlord-of-this-x");
     EXPECT_EQ(Agents::handle(QString(40, 'a')), QString(32, 'a'));
+}
+
+TEST(RecordHandles, AreMadeFromNamesInAnyScript)
+{
+    EXPECT_EQ(RecordFile::handleFor("Café 2025", "routine", {"cafe-2025"}), "cafe-2025"); // whoever makes it says that it is taken
+    EXPECT_EQ(RecordFile::handleFor("研究", "routine"), "routine");
+    EXPECT_EQ(RecordFile::handleFor("2025", "routine", {"routine", "routine-2"}), "routine-3");
+    EXPECT_EQ(RecordFile::handleFor("***", "routine"), "");
 }
 
 TEST_F(AgentRecords, AreReadWithTheirProblemsBesideThem)

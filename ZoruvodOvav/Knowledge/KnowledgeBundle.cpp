@@ -89,7 +89,7 @@ std::optional<KnowledgeBundle> Knowledge::bundleContaining(const QString &path)
 
 QString Knowledge::newFolder(const QString &name, const std::optional<Project> &project)
 {
-    const QString handle = Agents::handle(name);
+    const QString handle = RecordFile::handleFor(name, "bundle");
     if (handle.isEmpty())
         throw Failure("A bundle's name needs letters or numbers in it.");
     return RecordFile::newFolder(handle, folder(project));

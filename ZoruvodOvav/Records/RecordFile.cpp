@@ -1,6 +1,7 @@
 #include "Records/RecordFile.h"
 
 #include "Platform/Files.h"
+#include "Records/Agent.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -53,6 +54,18 @@ QStringList RecordFile::folders(const QString &folder, const QString &file)
         if (const QString path = folder + '/' + name; QFileInfo::exists(path + '/' + file))
             folders.append(path);
     return folders;
+}
+
+QString RecordFile::handleFor(const QString &name, const QString &otherwise, const QStringList &taken)
+{
+    static const QRegularExpression sign("[\\p{L}\\p{N}]");
+    QString handle = Agents::handle(name);
+    if (!handle.isEmpty() || !name.contains(sign))
+        return handle;
+    handle = otherwise;
+    for (int number = 2; taken.contains(handle); ++number)
+        handle = otherwise + '-' + QString::number(number);
+    return handle;
 }
 
 QString RecordFile::newFolder(const QString &handle, const QString &folder)

@@ -33,6 +33,10 @@ QString withoutComments(const QString &body);
 // The visible folders in `folder` that hold a file of this name, sorted by their own names. None when it can't be listed.
 QStringList folders(const QString &folder, const QString &file);
 
+// The handle that a new record gets by its name. A name that has letters or numbers, but none that a handle can begin with ("研究",
+// "2025"), gives `otherwise`, with a number when that is taken. One without any gives none.
+QString handleFor(const QString &name, const QString &otherwise, const QStringList &taken = {});
+
 // Makes a folder of its own for a new record, named by the handle: "plans", "plans-2", "plans-3" …
 QString newFolder(const QString &handle, const QString &folder);
 

@@ -8,6 +8,7 @@
 #include "Records/RecordFile.h"
 #include "Records/Workspace.h"
 
+#include <QDir>
 #include <algorithm>
 
 static QString projectIn(const QString &text)
@@ -129,7 +130,9 @@ static void checkThatItRuns(const Routine &routine, const QDateTime &now)
 
 Routine Routines::create(const New &wanted, const QDateTime &now, const QString &folder)
 {
-    const QString name = wanted.name.trimmed(), handle = wanted.handle ? wanted.handle->toLower() : Agents::handle(name);
+    const QString name = wanted.name.trimmed();
+    const QString handle =
+        wanted.handle ? wanted.handle->toLower() : RecordFile::handleFor(name, "routine", QDir(folder).entryList(QDir::AllEntries));
     if (!Agents::isValid(handle))
         throw Failure('"' + name + R"(" can't name a routine: it needs letters or numbers to make a handle from.)");
     const Routine routine{.handle = handle,
