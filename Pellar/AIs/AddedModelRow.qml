@@ -20,6 +20,7 @@ Box {
     line: Theme.primary(0.08)
     Accessible.role: Accessible.Grouping
     Accessible.name: added.model.name
+    Accessible.description: [added.detail, added.model.isDefault ? "Default" : "", added.standing].filter(words => words !== "").join(", ")
 
     ProviderMark {
         id: mark

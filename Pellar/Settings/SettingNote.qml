@@ -7,4 +7,6 @@ Words {
     font.pixelSize: Theme.caption
     color: Theme.secondary
     wrapMode: Text.Wrap
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
 }

@@ -40,6 +40,7 @@ TEST_F(Controls, TellAScreenReaderWhatTheyAreAndHowTheyStand)
     spoken("Sound")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     for (const Case &one : cases) {
         const QAccessible::State state = spoken(one.name)->state();
+        EXPECT_EQ(spoken(one.name)->text(QAccessible::Name), one.name);
         EXPECT_EQ(spoken(one.name)->role(), one.role) << qPrintable(one.name);
         EXPECT_EQ(state.disabled ? "disabled"
                 : state.checked  ? "checked"

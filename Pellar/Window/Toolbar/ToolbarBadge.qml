@@ -6,14 +6,11 @@ Rectangle {
     id: badge
 
     required property int count
-    property string spoken
     property bool isSmall
 
     implicitWidth: Math.max(implicitHeight, words.implicitWidth + (isSmall ? 7 : 10))
     implicitHeight: isSmall ? 14 : 17
     radius: height / 2
-    Accessible.role: Accessible.StaticText
-    Accessible.name: spoken
 
     Words {
         id: words

@@ -10,6 +10,7 @@ Item {
     property var panels: []
     property int lit
     property Component label
+    property var spoken: panel => "" // what a screen reader says of a control beside its name
     property int added // buttons so far: the row tells its count before it has them
 
     signal chose(int panel)
@@ -41,6 +42,7 @@ Item {
                 height: row.height
                 corner: 15
                 help: ToolbarPanels.title(modelData)
+                Accessible.description: group.spoken(modelData)
                 isChosen: modelData === group.lit
                 onClicked: group.chose(modelData)
 

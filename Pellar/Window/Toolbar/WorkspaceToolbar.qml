@@ -80,6 +80,8 @@ Item {
             panels: [ToolbarPanel.Activity, ToolbarPanel.Inbox].filter(panel => toolbar.offered.includes(panel))
             lit: toolbar.window.panel
             onChose: panel => toolbar.toggle(panel)
+            spoken: panel => panel === ToolbarPanel.Inbox ? toolbar.counted(counts.awaiting, "question") + " waiting"
+                                                          : toolbar.counted(counts.activeChats, "active chat")
             label: Row {
                 readonly property bool isInbox: parent.panel === ToolbarPanel.Inbox
                 readonly property int count: isInbox ? counts.awaiting : counts.activeChats
@@ -91,7 +93,6 @@ Item {
                 ToolbarBadge {
                     anchors.verticalCenter: parent.verticalCenter
                     count: parent.count
-                    spoken: parent.isInbox ? toolbar.counted(count, "question") + " waiting" : toolbar.counted(count, "active chat")
                     color: count > 0 ? Theme.accent : Qt.alpha(Theme.ink, 0.31)
                 }
             }
@@ -109,7 +110,6 @@ Item {
                 visible: scale > 0
                 scale: counts.keysInTrouble > 0 ? 1 : 0
                 count: counts.keysInTrouble
-                spoken: counts.keyTrouble
                 color: Qt.rgba(0.9, 0.26, 0.24, 1)
                 Behavior on scale { Spring { response: Motion.small } }
             }
@@ -121,6 +121,7 @@ Item {
                 .filter(panel => toolbar.offered.includes(panel))
             lit: toolbar.window.panel
             onChose: panel => toolbar.toggle(panel)
+            spoken: panel => panel === ToolbarPanel.Servers && counts.serversRunning > 0 ? counts.serversRunning + " running" : ""
             label: Item {
                 implicitWidth: 38
                 Symbol { anchors.centerIn: parent; name: ToolbarPanels.symbol(parent.parent.panel); weight: Font.Medium; color: parent.parent.ink }
@@ -130,7 +131,6 @@ Item {
                     visible: parent.parent.panel === ToolbarPanel.Servers && scale > 0
                     scale: counts.serversRunning > 0 ? 1 : 0
                     count: counts.serversRunning
-                    spoken: count + " running"
                     color: Qt.rgba(0.16, 0.66, 0.36, 1)
                     Behavior on scale { Spring { response: Motion.small } }
                 }
