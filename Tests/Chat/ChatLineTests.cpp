@@ -21,6 +21,8 @@ TEST(ChatActivity, SaysWhatIsBeingDone)
     activity.steps.append(step(4, "Read", "b.md"));
     EXPECT_EQ(activity.title(), "Looking up 2 things at once");
     EXPECT_EQ(activity.detail(), "ls -l " + QString(21, 'x') + "… · b.md");
+    activity.steps = {step(5, "Terminal", "ls \u202Ea\nrm b")}; // which the user may be asked about
+    EXPECT_EQ(activity.detail(), "ls [U+202E]a …");
 }
 
 TEST(ChatActivity, SaysWhatWasDone)

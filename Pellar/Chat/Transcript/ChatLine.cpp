@@ -1,9 +1,17 @@
 #include "Chat/Transcript/ChatLine.h"
 
+#include "Formats/TurningSigns.h"
 #include "Platform/Text.h"
 #include "Records/Project.h"
 
 #include <cmath>
+
+// The user may be asked about it, so a command shows that it goes on.
+static QString inputOf(const ChatEntry &step, int most)
+{
+    const QString line = ChatActivity::shortened(step.input, most);
+    return !line.endsWith("…") && step.input.trimmed().contains('\n') ? line + " …" : line;
+}
 
 static QString joined(QStringList parts, const QString &between)
 {
@@ -45,11 +53,11 @@ QString ChatActivity::detail() const
     }
     const QList<ChatEntry> running = runningTools(*this);
     if (running.size() == 1)
-        return shortened(running.first().input, 90);
+        return inputOf(running.first(), 90);
     if (!running.isEmpty()) {
         QStringList inputs;
         for (const ChatEntry &step : running)
-            inputs.append(shortened(step.input, 28));
+            inputs.append(inputOf(step, 28));
         return joined(inputs, " · ");
     }
     if (steps.isEmpty())
@@ -86,7 +94,7 @@ QString ChatActivity::detail(const ChatEntry &step)
         return {};
     if (step.kind != EntryKind::Tool)
         return shortened(step.text, 90);
-    return joined({step.summary ? ThreadLink::parse(*step.summary).first : "Working", shortened(step.input, 70)}, " · ");
+    return joined({step.summary ? ThreadLink::parse(*step.summary).first : "Working", inputOf(step, 70)}, " · ");
 }
 
 QString ChatActivity::symbol(const QString &tool)
@@ -124,7 +132,7 @@ QString ChatActivity::symbol(const QString &tool)
 
 QString ChatActivity::shortened(const QString &text, int most)
 {
-    const QString line = Text::trimmedOfSpaces(text.section('\n', 0, 0, QString::SectionSkipEmpty));
+    const QString line = TurningSigns::named(Text::trimmedOfSpaces(text.section('\n', 0, 0, QString::SectionSkipEmpty)));
     return Text::isLongerThan(line, most) ? Text::trimmedOfSpaces(Text::first(line, most - 1)) + "…" : line;
 }
 

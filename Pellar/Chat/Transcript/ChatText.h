@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Formats/TurningSigns.h"
 #include "Markdown/DrawnText.h"
 
 #include <QDateTime>
@@ -16,7 +17,8 @@ public:
     Q_INVOKABLE DrawnText message(const QString &text, const QString &finding, int active, const Theme &theme) const;
     // What an agent thought. Only marks within a line are read; everything else stands as it was written.
     Q_INVOKABLE DrawnText thought(const QString &text, const Theme &theme) const;
-    Q_INVOKABLE DrawnText plain(const QString &text) const { return DrawnText(text); }
+    // What a tool was given or would do, as it is.
+    Q_INVOKABLE DrawnText plain(const QString &text) const { return DrawnText(TurningSigns::named(text)); }
     // "Just now", "5 minutes ago"
     Q_INVOKABLE static QString ago(const QDateTime &at, const QDateTime &now);
     // "now", "5m", "3h", "6d", and after a week "Mar 4"
