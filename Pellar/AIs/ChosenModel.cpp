@@ -5,11 +5,11 @@
 #include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Local.h"
-#include "Providers/Providers.h"
 
 #include <QFileInfo>
 
-bool ChosenModel::usesPlaceholder()
+// Whether the user prefers the placeholder.
+static bool usesPlaceholder()
 {
     return Preferences::shared().text("model") == Local::placeholder().reference();
 }
@@ -45,21 +45,4 @@ void ChosenModel::choose(const ListedModel &model, const QString &file)
     AddedModels::add(chosen, file);
     AddedModels::makeDefault(chosen.reference(), file);
     Preferences::shared().remove("model");
-}
-
-QList<Model> ChosenModel::models(const QString &keyName)
-{
-    QList<Model> models = Providers::models();
-    models.removeIf([&](const Model &model) { return model.isLocal() || Keys::nameFor(model).compare(keyName, Qt::CaseInsensitive) != 0; });
-    return models;
-}
-
-QList<Model> ChosenModel::choices(const KeyRing &keys, const QString &file)
-{
-    QList<Model> models = Providers::models();
-    models.removeIf([&](const Model &model) {
-        const bool isUsable = model.isCloud() || keys.has(Keys::nameFor(model));
-        return !model.isLocal() && !(isUsable && AddedModels::named(model.reference(), file));
-    });
-    return models;
 }

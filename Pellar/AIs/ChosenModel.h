@@ -1,12 +1,10 @@
 #pragma once
 
-#include "AIs/KeyRing.h"
+#include "Providers/AddedModels.h"
 
 // The model that new work uses: the default text model among the added ones, or the placeholder.
 namespace ChosenModel {
 
-// Whether the user prefers the placeholder.
-bool usesPlaceholder();
 Model current(const QString &file = AddedModels::file());
 // Whether there is a default text model at all; without one the program is set up first.
 bool isChosen(const QString &file = AddedModels::file());
@@ -14,10 +12,5 @@ bool isChosen(const QString &file = AddedModels::file());
 QString trouble(const QString &file = AddedModels::file());
 // Adds a listed model, if need be, and makes it the default text model. Fails when the file can't be written.
 void choose(const ListedModel &model, const QString &file = AddedModels::file());
-
-// All known models of the provider whose key has this name.
-QList<Model> models(const QString &keyName);
-// Those that the user can work with now.
-QList<Model> choices(const KeyRing &keys = KeyRing::shared(), const QString &file = AddedModels::file());
 
 }

@@ -1,6 +1,6 @@
 #include "AIs/ProviderKey.h"
 
-#include "AIs/ChosenModel.h"
+#include "Providers/Providers.h"
 
 #include <QPointer>
 
@@ -31,7 +31,10 @@ void ProviderKey::follow()
 
 bool ProviderKey::hasChatModels() const
 {
-    return !ChosenModel::models(provider_).isEmpty();
+    const QList<Model> models = Providers::models();
+    return std::ranges::any_of(models, [this](const Model &model) {
+        return !model.isLocal() && Keys::nameFor(model).compare(provider_, Qt::CaseInsensitive) == 0;
+    });
 }
 
 void ProviderKey::keep(const QString &entry)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "AIs/ModelShelf.h"
+#include "AIs/ProviderListing.h"
 #include "Platform/Rows.h"
 
 struct ProviderModel {
@@ -13,31 +13,19 @@ public:
     bool operator==(const ProviderModel &) const = default;
 };
 
-// The models of all kinds that a provider lists for the user's key, to add from.
-class ProviderModels : public QObject {
+// Models of all kinds, to add from.
+class ProviderModels : public ProviderListing {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(ModelShelf *shelf MEMBER shelf_ NOTIFY placed REQUIRED)
-    Q_PROPERTY(QString provider MEMBER provider_ NOTIFY placed REQUIRED)
-    Q_PROPERTY(QString wanted MEMBER wanted_ NOTIFY wantedChanged) // what is searched for
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT)
-    OBSERVED(bool, isListed)
-    OBSERVED(QString, failure) // why they couldn't be listed
-    OBSERVED(int, found) // how many are searched for
 
 public:
-    explicit ProviderModels(QObject *parent = nullptr);
+    explicit ProviderModels(QObject *parent = nullptr) : ProviderListing(parent) { }
 
     QAbstractItemModel *rows() { return &rows_; }
-    Q_INVOKABLE void ask(bool again) { shelf_->load(provider_, again); }
-
-    Q_SIGNAL void placed();
-    Q_SIGNAL void wantedChanged();
 
 private:
-    void show();
+    int show(const QList<ListedModel> &listed) override;
 
-    ModelShelf *shelf_ = nullptr;
-    QString provider_, wanted_;
     Rows<ProviderModel, &ProviderModel::id> rows_;
 };

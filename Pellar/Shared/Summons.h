@@ -31,7 +31,6 @@ public:
         Conversation, // `live`
         Session, // `text` is the saved chat's ID
         Made, // `text` is the made thing's ID
-        Request, // a new chat with `who`, an agent or a team, that begins with `text` and `files`; for anybody else nothing happens
         Bundle, // `text` is the knowledge bundle's key
         Skill, // `text` is its name
         Inbox,
@@ -45,7 +44,6 @@ public:
     FIELD(QString, text)
     OPTIONAL_FIELD(PersonnelChoice, who)
     FIELD(InboxPlace, place)
-    FIELD(QStringList, files)
     QPointer<QObject> live{}; // an open Conversation
 };
 
@@ -81,14 +79,6 @@ public:
     Q_INVOKABLE static Summon conversation(QObject *live) { return {.kind = Summon::Kind::Conversation, .live = live}; }
     Q_INVOKABLE static Summon session(const QString &id) { return {.kind = Summon::Kind::Session, .text = id}; }
     Q_INVOKABLE static Summon made(const QString &id) { return {.kind = Summon::Kind::Made, .text = id}; }
-    Q_INVOKABLE static Summon askAgent(const QString &handle, const QString &text, const QStringList &files = {})
-    {
-        return {.kind = Summon::Kind::Request, .text = text, .who = PersonnelChoice{PersonnelChoice::Kind::Agent, handle}, .files = files};
-    }
-    Q_INVOKABLE static Summon askTeam(const QString &handle, const QString &text)
-    {
-        return {.kind = Summon::Kind::Request, .text = text, .who = PersonnelChoice{PersonnelChoice::Kind::Team, handle}};
-    }
     Q_INVOKABLE static Summon bundle(const QString &key) { return {.kind = Summon::Kind::Bundle, .text = key}; }
     Q_INVOKABLE static Summon skill(const QString &name) { return {.kind = Summon::Kind::Skill, .text = name}; }
     Q_INVOKABLE static Summon inbox() { return {.kind = Summon::Kind::Inbox}; }

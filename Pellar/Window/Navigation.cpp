@@ -44,13 +44,6 @@ void Navigation::answer(const Summon &wanted)
     case Kind::Made:
         state_->openMade(wanted.text);
         break;
-    case Kind::Request:
-        if (wanted.who && wanted.who->kind != Who::Person)
-            state_->personnel()->show(*wanted.who, [this, wanted] {
-                state_->set_area(SidebarArea::Personnel);
-                state_->personnel()->start(*wanted.who, wanted.text, wanted.files);
-            });
-        break;
     case Kind::Bundle:
         state_->set_area(SidebarArea::Tools);
         state_->toolbox()->showBundle(wanted.text);

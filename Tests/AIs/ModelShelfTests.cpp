@@ -1,3 +1,4 @@
+#include "AIs/BrainChoices.h"
 #include "AIs/ChosenModel.h"
 #include "AIs/ModelShelf.h"
 #include "AIs/MyAIsParts.h"
@@ -52,7 +53,7 @@ TEST_F(ModelShelfTest, ChoosesAnAddedModelAndKeepsWhatTheUserSaidOfIt)
     ChosenModel::choose({.provider = "openai", .id = "new-model", .name = "new-model"});
     EXPECT_EQ(ChosenModel::current().name, "Newest");
     EXPECT_EQ(AddedModels::defaultModel(ModelCategory::Text)->notes, "Quick");
-    EXPECT_EQ(ChosenModel::choices(keys), (QList<Model>{Local::placeholder(), ChosenModel::current()})); // the other has no key
+    EXPECT_EQ(BrainChoices::all(keys), (QList<Model>{Local::placeholder(), ChosenModel::current()})); // the other has no key
 }
 
 TEST_F(ModelShelfTest, TellsWhichAgentsUseOtherModelsThanTheDefault)

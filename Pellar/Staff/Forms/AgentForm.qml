@@ -34,7 +34,7 @@ FormPanel {
     Component.onCompleted: named.forceActiveFocus()
     onVisibleChanged: if (visible) choices.refresh() // it may have been left for a while
 
-    ModelChoices { id: choices }
+    BrainChoices { id: choices }
     Outcome { id: saving; onCame: agent => form.done(agent) }
 
     Row {

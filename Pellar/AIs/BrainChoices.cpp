@@ -1,0 +1,26 @@
+#include "AIs/BrainChoices.h"
+
+#include "AIs/ChosenModel.h"
+#include "Providers/Providers.h"
+
+QList<Model> BrainChoices::all(const KeyRing &keys, const QString &file)
+{
+    QList<Model> models = Providers::models();
+    models.removeIf([&](const Model &model) {
+        const bool isUsable = model.isCloud() || keys.has(Keys::nameFor(model));
+        return !model.isLocal() && !(isUsable && AddedModels::named(model.reference(), file));
+    });
+    return models;
+}
+
+QVariant BrainChoices::usual() const
+{
+    const Model current = ChosenModel::current();
+    return models_.isEmpty() ? QVariant() : QVariant::fromValue(models_.contains(current) ? current : models_.first());
+}
+
+QVariant BrainChoices::of(const Agent &agent)
+{
+    const std::optional<Model> brain = agent.brain();
+    return brain ? QVariant::fromValue(*brain) : QVariant();
+}
