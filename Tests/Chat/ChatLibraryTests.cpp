@@ -29,6 +29,13 @@ TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
     EXPECT_FALSE(library.hasMore());
 }
 
+TEST(ChatLibrary, FindsChatsWithAllTheWordsInTheirTitles)
+{
+    const QList<SessionInfo> chats{{.title = "Plan the café"}, {.title = "Plan the garden"}, {.title = "A café"}};
+    EXPECT_EQ(ChatLibrary::found(chats, " CAFE plan "), QList{chats[0]});
+    EXPECT_EQ(ChatLibrary::found(chats, " "), chats);
+}
+
 TEST(ChatLibrary, GroupsChatsByDayAndSaysWithWhomTheyWere)
 {
     QList<SessionInfo> chats;

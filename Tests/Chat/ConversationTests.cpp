@@ -5,6 +5,7 @@
 #include "Formats/Dates.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
+#include "Shared/WorkspaceChanges.h"
 
 class ConversationTest : public Chats { };
 
@@ -187,6 +188,12 @@ TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
     const SavedChat saved{
         .info = *within([&] { return SessionStore().info(thread->live()->id()); }), .store = within([] { return SessionStore(); })};
     EXPECT_EQ(chat(saved)->draft()->text(), "More");
+
+    // The workspace is deleted. A new one of the same name has none of it.
+    main.reset();
+    QFile::remove(workspace.filePath("drafts.json"));
+    emit WorkspaceChanges::shared().removed("trial");
+    EXPECT_EQ(chat(AgentsMainChat{ada})->draft()->text(), "");
 }
 
 TEST_F(ConversationTest, GivesBackWhatAKilledProgramLeftUnanswered)

@@ -102,7 +102,9 @@ TEST_F(ProjectRecords, TakeWithThemWhatBelongsToThemAlone)
     Agents::setBrain({.provider = "gone", .id = "model"}, alone); // it belongs there all the same
     EXPECT_EQ(failure([&] { Projects::removeMember("alone", site, agents); }),
         "@alone belongs only to SITE. Free it first to keep it as an independent agent, or delete it.");
-    Teams::create({.name = "Design", .handle = "design", .projects = {"site"}}, workspace.filePath("teams"));
+    const QString teams = workspace.filePath("teams");
+    Teams::create({.name = "Design", .handle = "design", .projects = {"site"}}, teams);
+    Teams::create({.name = "Print", .handle = "print", .projects = {"shop", "site"}}, teams);
     QStringList gone;
     RecordEvents events;
     events.agentGoes = [&](const Agent &agent) { gone.append(agent.handle); };
@@ -111,6 +113,7 @@ TEST_F(ProjectRecords, TakeWithThemWhatBelongsToThemAlone)
     EXPECT_EQ(gone, (QStringList{"::site", "alone"}));
     EXPECT_EQ(Agents::discover(agents).agents.size(), 2);
     EXPECT_EQ(Agents::named("shared", agents)->projects, QStringList{"shop"});
-    EXPECT_TRUE(Teams::discover(workspace.filePath("teams")).teams.isEmpty());
+    ASSERT_EQ(Teams::discover(teams).teams.size(), 1);
+    EXPECT_EQ(Teams::named("print", teams)->projects, QStringList{"shop"});
     EXPECT_FALSE(QFile::exists(site.ownFolder()));
 }

@@ -83,6 +83,10 @@ TEST_F(RoutineSchedulerTest, SkipsWhatWasMissedWhereThatIsWanted)
     scheduler.tick(nine.addDays(3).addSecs(10));
     EXPECT_EQ(Routines::runs(runs, 9).value(0).note, "Its last run was still going.");
     EXPECT_EQ(running(), (QStringList{"default/runs", "default/skips"}));
+    endOne();
+    endOne();
+    scheduler.tick(nine.addDays(3).addSecs(20));
+    EXPECT_EQ(running(), QStringList()); // what was skipped isn't made up for
 }
 
 TEST_F(RoutineSchedulerTest, RunsNothingWhoseTimeCantBeNoted)
@@ -113,14 +117,16 @@ TEST_F(RoutineSchedulerTest, GoesOnWhenAClockThatWasAheadIsSetRight)
 TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
 {
     const Routine routine = add("daily");
-    for (int day = 0; day < 3; ++day) {
-        scheduler.tick(nine.addDays(day));
-        ends.send(Outcome::Failed);
+    int day = 0;
+    for (const Outcome outcome : {Outcome::Failed, Outcome::Done, Outcome::Failed, Outcome::Failed, Outcome::Failed}) {
+        EXPECT_FALSE(Routines::read(routine.folder).isPaused);
+        scheduler.tick(nine.addDays(day++));
+        ends.send(outcome);
         ASSERT_TRUE(QTest::qWaitFor([&] { return running().isEmpty(); }));
     }
     const Routine paused = Routines::read(routine.folder);
     EXPECT_EQ(paused.pausedBecause, "Its last 3 runs failed. Set it going again once that's put right.");
     EXPECT_TRUE(Routines::isPausedByFailures(paused));
-    scheduler.tick(nine.addDays(3));
+    scheduler.tick(nine.addDays(day));
     EXPECT_EQ(running(), QStringList());
 }

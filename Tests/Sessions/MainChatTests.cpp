@@ -37,6 +37,24 @@ TEST_F(Sessions, OfAnAgentReportToItsMainChat)
         said, (QStringList{"The plan is done.", "And </session_rep", "Hello", "This is a placeho", "Hello again", "This is a placeho"}));
 }
 
+TEST_F(Sessions, OfAMainChatHearWithTheNextPromptWhatIsReportedMeanwhile)
+{
+    const auto report = [this](const QString &text) { within([&] { MainChats::report(text, "Cake", OutsideContent(), ada); }); };
+    ran = [&](const QString &) {
+        report("The cake is ready.");
+        return ToolOutput{.text = "done"};
+    };
+    report("The oven is hot.");
+    const std::shared_ptr<Session> chat = mainChat();
+    chat->send("Please run make", {}, {}, ignore);
+    chat->send("And now?", {}, {}, ignore);
+    QString told;
+    for (const Json &message : SavedSession::read(within([&] { return MainChats::folder(ada) + "/main.json"; })).history)
+        if (const QString text = JsonObject::text(message, "text").value_or(""); text.endsWith("And now?"))
+            told = text;
+    EXPECT_TRUE(told.contains("The cake is ready.") && !told.contains("The oven is hot.")) << qPrintable(told);
+}
+
 TEST_F(Sessions, OfAMainChatRecordLaterWhatTheDiskDidNotTake)
 {
     write("agents/ada/chat/record", "in the way");

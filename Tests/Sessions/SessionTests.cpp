@@ -117,12 +117,15 @@ TEST_F(Sessions, LoadSkillsForTheUserAndForHooks)
     EXPECT_EQ(notices, QStringList{"A hook names a skill the harness doesn't have: gone."});
     session->send("Hello", {}, "write", note);
     session->send("Hello", {}, "write", note);
-    const SavedSession saved = SavedSession::read(within([&] { return SessionStore().file(session->id); }));
+    const auto read = [&] { return SavedSession::read(within([&] { return SessionStore().file(session->id); })); };
+    const SavedSession saved = read();
     EXPECT_EQ(saved.skills, QStringList{"write"});
     EXPECT_TRUE(JsonObject::text(saved.history[0], "text")->contains("Write well."));
     EXPECT_EQ(JsonObject::text(saved.history[2], "text"), "(The user ran /write; its instructions were loaded earlier.)\n\nHello");
     EXPECT_EQ(prompts(*session), (QStringList{"user: /write Hello", "user: /write Hello"}));
     EXPECT_EQ(session->title(), "/write Hello");
+    reopen(session->id)->send("Hello", {}, {}, note); // begins a session, with what was loaded
+    EXPECT_EQ(read().skills, (QStringList{"write", "plan"}));
 }
 
 TEST_F(Sessions, CarryOnFromASummary)
