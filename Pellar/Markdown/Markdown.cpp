@@ -27,7 +27,8 @@ static Document parsed(const QString &text)
 {
     static const QList<cmark_syntax_extension *> extensions = [] {
         cmark_gfm_core_extensions_ensure_registered();
-        return QList{cmark_find_syntax_extension("table"), cmark_find_syntax_extension("strikethrough")};
+        return QList{
+            cmark_find_syntax_extension("table"), cmark_find_syntax_extension("strikethrough"), cmark_find_syntax_extension("autolink")};
     }();
     // A single "~" means "about" much more often than it strikes anything out.
     const std::unique_ptr<cmark_parser, Release<cmark_parser_free>> parser(cmark_parser_new(CMARK_OPT_STRIKETHROUGH_DOUBLE_TILDE));

@@ -184,7 +184,7 @@ void AgentRoster::ensureChief(const Model &brain, const std::function<void(const
 
 void AgentRoster::ensureChief()
 {
-    ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) { });
+    ensureChief(ChosenModel::current(), [](const std::optional<Agent> &) {});
 }
 
 void AgentRoster::add(const QString &name, const QString &handle, const QString &role, const QString &description,

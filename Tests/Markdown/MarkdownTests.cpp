@@ -50,6 +50,7 @@ TEST(Markdown, SplitsATextIntoBlocks)
         {"", {}},
         {"# Title\n\nSome **bold *words***, ~~old~~ `code` and ~5 [links](https://a.b)\nin a line  \nand a second",
             {"h1 0: Title", "p 0: Some [b bold ][bi words], [s old] [c code] and ~5 [https://a.b links] in a line\nand a second"}},
+        {"See https://a.b/c?d=e, or `https://f.g`.", {"p 0: See [https://a.b/c?d=e https://a.b/c?d=e], or [c https://f.g]."}},
         {"- a\n- b\n\n  more of b\n    1. deep\n    2. deeper\n        - • in it",
             {"item• 1: a", "item• 1: b", "item 1: more of b", "item1. 2: deep", "item2. 2: deeper", "item• 3: • in it"}},
         {"7. a\n\n   # head\n\n   ```\n   x\n   ```", {"item7. 1: a", "h1 1: head", "code  1: x"}},
