@@ -2,6 +2,8 @@
 
 #include "Platform/Files.h"
 #include "Sessions/Activity.h"
+#include "Sessions/MainChat.h"
+#include "Sessions/SessionStore.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -80,7 +82,11 @@ static Artifact artifactOf(const Creation &creation, ArtifactKind::Value kind, c
 QList<Artifacts::Placed> Artifacts::creations()
 {
     QList<Placed> creations;
+    QSet<QString> looked; // several projects may work in one folder
     const auto add = [&](const QString &folder, const QString &project) {
+        if (looked.contains(folder))
+            return;
+        looked.insert(folder);
         for (const Creation &creation : Creations::discover(folder))
             creations.append({creation, project});
     };
@@ -135,6 +141,35 @@ static QList<Artifact> artifactsFrom(const Traces &traces, const std::function<Q
     return artifacts;
 }
 
+// A creation's handle from what the step that began it said: "Started lighthouse: stage 1 of 4, …"; empty for anything else.
+static QString begun(const ToolStep &step)
+{
+    static const QString start = "Started ";
+    return step.summary.startsWith(start) && step.summary.contains(':') ? step.summary.mid(start.size()).section(':', 0, 0) : QString();
+}
+
+// The handle of the creation that the step began or went on with, or empty.
+static QString workedOn(const ToolStep &step)
+{
+    return step.name == "Stage" ? step.input : step.name == "Create" ? begun(step) : QString();
+}
+
+// In which chat a creation was worked on last, where another project has one of the same name.
+static QString sessionOf(const Creation &creation, const QList<ToolStep> &steps)
+{
+    QString main;
+    for (const ToolStep &step : steps) {
+        if (workedOn(step) != creation.handle)
+            continue;
+        if (step.session == MainChats::id)
+            main = MainChats::id;
+        const std::optional<SessionInfo> chat = SessionStore().info(step.session.value_or(""));
+        if (chat && Creations::folder(Projects::named(chat->project, Projects::folder())) == creation.folder.section('/', 0, -2))
+            return chat->id;
+    }
+    return main;
+}
+
 QList<Artifact> Artifacts::gather()
 {
     // Mostly nothing has changed. Then the files are only looked for, and the list of before is given once more: nobody compares its
@@ -153,12 +188,17 @@ QList<Artifact> Artifacts::gather()
 
     Traces traces{.steps = Activity::ofWorkspace(workspace, tools(), mostSteps),
         .saved = QDir(workspace.folder + "/sessions").entryList({"*.json"}, QDir::Files, QDir::Unsorted)};
-    const QMap<QString, QString> workedOn = sessions(traces.steps);
-    const auto ifSaved = [saved = QSet(traces.saved.begin(), traces.saved.end())](
-                             const QString &session) { return saved.contains(session + ".json") ? session : QString(); };
+    const QMap<QString, QString> latest = sessions(traces.steps);
+    const auto ifSaved = [saved = QSet(traces.saved.begin(), traces.saved.end())](const QString &session) {
+        return session == MainChats::id || saved.contains(session + ".json") ? session : QString();
+    };
 
     QMap<QString, std::optional<Blueprint>> blueprints;
-    for (const auto &[creation, project] : creations()) {
+    const QList<Placed> placed = creations();
+    QMap<QString, int> named;
+    for (const auto &[creation, project] : placed)
+        ++named[creation.handle];
+    for (const auto &[creation, project] : placed) {
         traces.folders.append({Files::resolved(creation.folder), creation.title});
         const std::optional<ArtifactKind::Value> kind = ArtifactKind::ofBlueprint(creation.blueprint);
         if (!kind)
@@ -167,7 +207,7 @@ QList<Artifact> Artifacts::gather()
             blueprints[creation.blueprint] = Blueprints::named(creation.blueprint);
         Artifact artifact = artifactOf(creation, *kind, blueprints[creation.blueprint]);
         artifact.project = project;
-        artifact.session = ifSaved(workedOn.value(creation.handle));
+        artifact.session = ifSaved(named[creation.handle] > 1 ? sessionOf(creation, traces.steps) : latest.value(creation.handle));
         traces.creations.append(artifact);
     }
     if (last.traces.steps == traces.steps) {
@@ -187,18 +227,11 @@ QList<Artifact> Artifacts::gather()
     return artifacts;
 }
 
-// A creation's handle from what the step that began it said: "Started lighthouse: stage 1 of 4, …"; empty for anything else.
-static QString begun(const ToolStep &step)
-{
-    static const QString start = "Started ";
-    return step.summary.startsWith(start) && step.summary.contains(':') ? step.summary.mid(start.size()).section(':', 0, 0) : QString();
-}
-
 QMap<QString, QString> Artifacts::sessions(const QList<ToolStep> &steps)
 {
     QMap<QString, QString> sessions;
     for (const ToolStep &step : steps) {
-        const QString handle = step.name == "Stage" ? step.input : step.name == "Create" ? begun(step) : QString();
+        const QString handle = workedOn(step);
         if (!handle.isEmpty() && !sessions.contains(handle))
             sessions[handle] = step.session.value_or("");
     }
@@ -223,7 +256,7 @@ QList<Artifact> Artifacts::shown(
     return shown;
 }
 
-QList<Artifact> Artifacts::madeBy(const QList<ToolStep> &steps, const QList<Artifact> &all, qsizetype most)
+QList<Artifact> Artifacts::madeBy(const QList<ToolStep> &steps, const QString &folder, const QList<Artifact> &all, qsizetype most)
 {
     QSet<QString> files;
     for (const MadeByStep &made : MadeFiles::made(steps))
@@ -231,7 +264,8 @@ QList<Artifact> Artifacts::madeBy(const QList<ToolStep> &steps, const QList<Arti
     const QMap<QString, QString> creations = sessions(steps);
     QList<Artifact> made;
     for (const Artifact &artifact : all)
-        if (artifact.creation ? creations.contains(artifact.creation->handle) : files.contains(artifact.id))
+        if (artifact.creation ? artifact.id.section('/', 0, -2) == folder && creations.contains(artifact.creation->handle)
+                              : files.contains(artifact.id))
             made.append(artifact);
     made = shown(made, ArtifactShelf::Recent);
     return made.first(std::min(most, made.size()));

@@ -38,8 +38,8 @@ public:
     // What a shelf shows of them. Without a kind, all of the shelf's.
     static QList<Artifact> shown(const QList<Artifact> &all, ArtifactShelf::Value shelf, std::optional<ArtifactKind::Value> kind = {},
         MadeAge::Value age = MadeAge::NewToOld);
-    // What the steps made or worked on, the newest first. Asks the disk: never on the main thread.
-    static QList<Artifact> madeBy(const QList<ToolStep> &steps, const QList<Artifact> &all, qsizetype most);
+    // What the steps made or worked on, the newest first. `folder` is where their creations lie. Asks the disk: never on the main thread.
+    static QList<Artifact> madeBy(const QList<ToolStep> &steps, const QString &folder, const QList<Artifact> &all, qsizetype most);
 
     // In which chats creations were worked on last, or begun, by their handles. The steps come with the newest first.
     static QMap<QString, QString> sessions(const QList<ToolStep> &steps);

@@ -16,18 +16,26 @@ std::optional<MadeThing> MadeThing::piece(const Artifact &creation)
         .isPiece = true};
 }
 
-static const Artifact *creationNamed(const QString &handle, const QList<Artifact> &known)
+// Another project may have a creation of the same name: a chat means that of its own project, or else the workspace's.
+static const Artifact *creationNamed(const QString &handle, const QString &folder, const QList<Artifact> &known)
 {
-    const auto found =
-        std::ranges::find_if(known, [&](const Artifact &artifact) { return artifact.creation && artifact.creation->handle == handle; });
-    return found == known.end() ? nullptr : &*found;
+    const Artifact *found = nullptr;
+    for (const Artifact &artifact : known) {
+        if (!artifact.creation || artifact.creation->handle != handle)
+            continue;
+        if (artifact.id == folder + '/' + handle)
+            return &artifact;
+        if (!found || (artifact.project.isEmpty() && !found->project.isEmpty()))
+            found = &artifact;
+    }
+    return found;
 }
 
 QList<MadeThing> MadeThing::of(const ChatMade &made, const QList<Artifact> &known)
 {
     QList<MadeThing> things;
     for (const QString &handle : made.creations)
-        if (const Artifact *creation = creationNamed(handle, known))
+        if (const Artifact *creation = creationNamed(handle, made.folder, known))
             if (const std::optional<MadeThing> finished = piece(*creation))
                 things.append(*finished);
     for (const ChatMade::Item &item : made.items)
@@ -57,7 +65,7 @@ static bool isPart(const MadeByStep &made)
 }
 
 QList<MadeListing> MadeListing::listed(
-    const QList<MadeByStep> &made, const QStringList &worked, const QList<Artifact> &known, MadeAge::Value age)
+    const QList<MadeByStep> &made, const QStringList &worked, const QString &folder, const QList<Artifact> &known, MadeAge::Value age)
 {
     QList<std::pair<QString, const Artifact *>> folders;
     for (const Artifact &artifact : known)
@@ -102,7 +110,7 @@ QList<MadeListing> MadeListing::listed(
     }
     // Those without a listed file lead, in the order in which the chat worked on them.
     for (auto handle = worked.crbegin(); handle != worked.crend(); ++handle) {
-        const Artifact *creation = creationNamed(*handle, known);
+        const Artifact *creation = creationNamed(*handle, folder, known);
         if (creation && !ofCreation.contains(creation->id) && !thingsOf(*creation).isEmpty())
             listed.prepend(listingOf(*creation));
     }

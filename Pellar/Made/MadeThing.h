@@ -15,6 +15,7 @@ public:
     FIELD(int, id) // of the step that made the first
     QList<Item> items{};
     FIELD(QStringList, creations) // by their handles
+    FIELD(QString, folder) // in which the chat works
 public:
     bool operator==(const ChatMade &) const = default;
 };
@@ -51,8 +52,9 @@ struct MadeListing {
     OPTIONAL_FIELD(Artifact, creation)
     FIELD(QList<MadeThing>, things)
 public:
-    // `made` comes with the newest first, `worked` names the creations that the chat worked on. Asks the disk: never on the main thread.
+    // `made` comes with the newest first, `worked` names the creations that the chat worked on, and `folder` is where it works. Asks the
+    // disk: never on the main thread.
     static QList<MadeListing> listed(
-        const QList<MadeByStep> &made, const QStringList &worked, const QList<Artifact> &known, MadeAge::Value age);
+        const QList<MadeByStep> &made, const QStringList &worked, const QString &folder, const QList<Artifact> &known, MadeAge::Value age);
     bool operator==(const MadeListing &) const = default;
 };

@@ -11,6 +11,7 @@ std::function<ProfileReader::Show()> ProfileFiles::reading(const Whose &whose)
         constexpr qsizetype all = std::numeric_limits<qsizetype>::max();
         QList<ToolStep> steps;
         QList<SessionInfo> threads;
+        QString folder = Creations::folder();
         if (const auto *agent = std::get_if<Agent>(&whose))
             steps = Activity::ofAgent(*agent, Artifacts::tools(), all, SessionStore());
         if (const auto *team = std::get_if<Team>(&whose))
@@ -18,8 +19,9 @@ std::function<ProfileReader::Show()> ProfileFiles::reading(const Whose &whose)
         if (const auto *project = std::get_if<Project>(&whose)) {
             steps = Activity::ofProject(*project, Artifacts::tools(), all, SessionStore());
             threads = SessionStore().list(*project);
+            folder = Creations::folder(*project);
         }
-        return [this, files = Artifacts::madeBy(steps, Artifacts::gather(), most), threads] {
+        return [this, files = Artifacts::madeBy(steps, folder, Artifacts::gather(), most), threads] {
             files_.show(files);
             set_threads(threads);
         };

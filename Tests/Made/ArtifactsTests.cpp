@@ -50,11 +50,13 @@ TEST_F(ArtifactsTest, AreTheCreationsAndWhatToolsMade)
     write("creations/old/README.md", "x");
     write("creations/old/a.pdf", "x");
     write("projects/sea/PROJECT.md", "---\nname: The Sea\n---\n");
+    write("projects/shore/PROJECT.md", "---\nname: The Shore\nfolder: " + place.folder.toUtf8() + "/projects/sea/files\n---\n");
     write("projects/sea/files/map/creation.json", R"({"blueprint": "unheard-of", "created": "2024-01-01T00:00:00Z"})");
     write("files/song.mp3", "x");
     write("sessions/one.json", "{}");
     log("Create", "website", "Started shop: stage 1 of 2, write", "gone");
     log("Stage", "shop", "Finished write", "one");
+    log("Stage", "old", "Finished write", "main");
     log("Image", "A logo", place.folder + "/creations/shop/logo.png · 64 × 64", "one");
     log("Music", "A song", place.folder + "/files/song.mp3", "gone");
     log("Music", "A song", place.folder + "/files/lost.mp3", "one");
@@ -69,6 +71,7 @@ TEST_F(ArtifactsTest, AreTheCreationsAndWhatToolsMade)
     EXPECT_EQ(all[2].file, place.folder + "/creations/shop/site/index.html");
     EXPECT_EQ(all[2].dragged(), place.folder + "/creations/shop");
     EXPECT_EQ(all[3].file, place.folder + "/creations/old/a.pdf");
+    EXPECT_EQ(all[3].session, "main");
     EXPECT_EQ(all[4].kind, ArtifactKind::Other);
     EXPECT_EQ(all[4].project, "The Sea");
 
@@ -77,8 +80,9 @@ TEST_F(ArtifactsTest, AreTheCreationsAndWhatToolsMade)
     EXPECT_EQ(titles(Artifacts::shown(all, ArtifactShelf::Books, ArtifactKind::Comic)), QStringList());
     const QList<ToolStep> steps{{.name = "Stage", .input = "old"}, {.name = "Write", .input = "notes.md"},
         {.name = "Music", .summary = place.folder + "/files/song.mp3 [kept:a>b]"}};
-    EXPECT_EQ(titles(Artifacts::madeBy(steps, all, 12)), (QStringList{"song.mp3", "Old"}));
-    EXPECT_EQ(titles(Artifacts::madeBy(steps, all, 1)), QStringList{"song.mp3"});
+    EXPECT_EQ(titles(Artifacts::madeBy(steps, place.folder + "/creations", all, 12)), (QStringList{"song.mp3", "Old"}));
+    EXPECT_EQ(titles(Artifacts::madeBy(steps, place.folder + "/creations", all, 1)), QStringList{"song.mp3"});
+    EXPECT_EQ(titles(Artifacts::madeBy(steps, place.folder + "/projects/sea/files", all, 12)), QStringList{"song.mp3"});
 }
 
 TEST_F(ArtifactsTest, KeepTheNewestSixtyOnTheRecentShelf)
@@ -111,11 +115,19 @@ TEST_F(ArtifactsTest, StandInAChatWithWhatBelongsToThem)
     EXPECT_EQ(things[1].caption, "Image");
     EXPECT_EQ(MadeThing::leading(things), things[0]);
 
+    // Two projects and the workspace each have one of the same name.
+    QList<Artifact> same(3, known[0]);
+    same[0].id = "/sea/tides";
+    same[1].id = "/lake/tides";
+    same[0].project = same[1].project = "Water";
+    for (const auto &[folder, id] : {std::pair("/lake", "/lake/tides"), {"/sea", "/sea/tides"}, {"/files", "/made/tides"}})
+        EXPECT_EQ(MadeThing::of({.creations = {"tides"}, .folder = folder}, same).value(0).artifact.id, id);
+
     const auto made = [&](const QString &path, const QString &tool) { return MadeByStep{.file = file(path), .tool = tool}; };
     const QList<MadeByStep> files{made("/made/tides/b.png", "Image"), made("/c.png", "Image"), made("/made/moon/data.json", "Write"),
         made("/made/tides/a.png", "Image"), made("/made/tides/data.json", "Write")};
     QStringList listed;
-    for (const MadeListing &listing : MadeListing::listed(files, {"sun", "tides"}, known, MadeAge::NewToOld)) {
+    for (const MadeListing &listing : MadeListing::listed(files, {"sun", "tides"}, "/files", known, MadeAge::NewToOld)) {
         QStringList names;
         for (const MadeThing &thing : listing.things)
             names.append(thing.file.name());

@@ -51,11 +51,11 @@ void MadeInChat::read()
         const QStringList worked = ChatTurns::creations(entries);
         Read read{.count = int(made.size()), .hasCreations = !worked.isEmpty()};
         if (shelf == MadeShelf::All) {
-            read.rows = MadeRow::of(MadeListing::listed(made, worked, known, age));
+            read.rows = MadeRow::of(MadeListing::listed(made, worked, folder, known, age));
             return read;
         }
         made.removeIf([&](const MadeByStep &each) { return each.shelf() != shelf; });
-        read.rows = MadeRow::of(MadeListing::listed(made, {}, {}, age));
+        read.rows = MadeRow::of(MadeListing::listed(made, {}, folder, {}, age));
         return read;
     };
     reading_ = Errand(look, [this](std::future<Read> found) { show(found.get()); });

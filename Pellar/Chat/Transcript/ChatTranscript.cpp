@@ -197,7 +197,9 @@ void ChatTranscript::lookAtFiles()
             steps.append(entry);
     if (steps.isEmpty())
         return;
-    const auto look = [steps, folder = folder_] { return ChatTurns::Files{MadeFiles::shown(steps, folder), MadeFiles::named(steps)}; };
+    const auto look = [steps, folder = folder_] {
+        return ChatTurns::Files{MadeFiles::shown(steps, folder), MadeFiles::named(steps), folder};
+    };
     errand_ = Errand(look, [this](std::future<ChatTurns::Files> found) {
         const ChatTurns::Files files = found.get();
         if (std::exchange(files_, files) == files)

@@ -46,13 +46,13 @@ QStringList ChatTurns::creations(const QList<ChatEntry> &entries)
 }
 
 // What the turn made, each file once, as it was made last.
-static std::optional<ChatMade> madeIn(const QList<ChatEntry> &turn, const MadeFiles::ByEntry &made, const QStringList &creations)
+static std::optional<ChatMade> madeIn(const QList<ChatEntry> &turn, const ChatTurns::Files &files, const QStringList &creations)
 {
     const bool hasCreations = !ChatTurns::creations(turn).isEmpty();
-    ChatMade all{.creations = creations};
+    ChatMade all{.creations = creations, .folder = files.folder};
     QList<int> steps; // that made the items
     for (const ChatEntry &step : turn)
-        for (const MadeByStep &each : made.value(step.id)) {
+        for (const MadeByStep &each : files.made.value(step.id)) {
             if (hasCreations && each.file.kind == MadeFileKind::Picture && FileMakers::writes(each.tool))
                 continue; // it belongs to the creation
             const auto same = std::ranges::find_if(all.items, [&](const ChatMade::Item &item) { return item.file.path == each.file.path; });
@@ -99,7 +99,7 @@ QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning, c
         isRunning && std::none_of(answer, turn.end(), [](const ChatEntry &entry) { return entry.kind == EntryKind::Reply; });
     if (activity.isRunning && turn.last().kind == EntryKind::Thinking)
         activity.steps.removeLast(); // the working box tells it
-    if (const std::optional<ChatMade> things = madeIn(turn, files.made, creations))
+    if (const std::optional<ChatMade> things = madeIn(turn, files, creations))
         threads.append(ChatLine(*things));
     return withSpeaker(before + QList{ChatLine(activity)} + threads + after, turn.first());
 }

@@ -9,6 +9,7 @@ namespace ChatTurns {
 struct Files {
     MadeFiles::ByEntry made{};
     QMap<int, MadeFile> named{};
+    QString folder{}; // in which the chat works
     bool operator==(const Files &) const = default;
 };
 

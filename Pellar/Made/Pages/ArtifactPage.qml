@@ -189,7 +189,7 @@ ScrollArea {
                 width: parent.width
                 spacing: 8
                 PageButton {
-                    visible: page.artifact.session !== "" && !page.isInChat
+                    visible: !["", "main"].includes(page.artifact.session) && !page.isInChat
                     text: "Go to Chat"
                     help: "Goes to the chat this was made in"
                     onClicked: page.asked(Summons.session(page.artifact.session))
