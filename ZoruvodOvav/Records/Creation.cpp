@@ -56,9 +56,10 @@ static std::optional<Creation> readRecord(const QString &folder)
     if (!blueprint)
         return {};
     const QString handle = folder.section('/', -1);
+    // These stand in the instructions of sessions, and a project's folder may come from somebody else.
     Creation creation{.handle = handle,
-        .title = JsonObject::text(json, "title").value_or(handle),
-        .blueprint = *blueprint,
+        .title = Frontmatter::oneLine(JsonObject::text(json, "title").value_or(handle)),
+        .blueprint = Frontmatter::oneLine(*blueprint),
         .folder = folder,
         .created = Dates::read(JsonObject::text(json, "created").value_or("")).value_or(longAgo),
         .uses = JsonObject::texts(json, "uses").value_or(QStringList())};
