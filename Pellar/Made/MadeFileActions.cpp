@@ -36,6 +36,7 @@ MadeFileActions::MadeFileActions(QObject *parent) : QObject(parent)
     moment_.setSingleShot(true);
     moment_.setInterval(1500ms);
     connect(&moment_, &QTimer::timeout, this, [this] { set_isCopied(false); });
+    connect(this, &MadeFileActions::fileChanged, this, &MadeFileActions::forgetTrouble); // it was about another file
 }
 
 static Errands &errands()

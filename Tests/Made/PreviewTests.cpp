@@ -87,4 +87,9 @@ TEST(Player, ShowsAFilmWhileItPlays)
     EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.hasPicture() && player.length() > 2; }, 20000));
     player.pause();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    QFile::remove(made.file("waves.mp4"));
+    QFile::copy(made.file("horn.mp3"), made.file("waves.mp4"));
+    player.toggle();
+    EXPECT_FALSE(player.hasPicture());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.length() > 1 && player.length() < 2.5; }, 20000));
 }

@@ -12,6 +12,8 @@ Item {
     property MadeShown shown: null // the chat's place for the page of a made thing
     property real most: 380 // the greatest height of a picture or film
     property bool isCentered
+    // A creation's file is made anew without a step of its own.
+    readonly property string revision: file.version + " " + (shown?.artifacts.readings ?? 0)
 
     function look() {
         if (shown && !Previews.canShow(file.content))
@@ -37,8 +39,8 @@ Item {
 
     Component {
         id: picture
-        MadePicture { file: view.file; actions: hand; most: view.most; isCentered: view.isCentered; onClicked: view.look() }
+        MadePicture { file: view.file; revision: view.revision; actions: hand; most: view.most; isCentered: view.isCentered; onClicked: view.look() }
     }
-    Component { id: film; MadeVideo { file: view.file.content; name: view.file.name; most: view.most; isCentered: view.isCentered } }
+    Component { id: film; MadeVideo { file: view.file.content; revision: view.revision; name: view.file.name; most: view.most; isCentered: view.isCentered } }
     Component { id: sound; MadeSound { file: view.file.content; name: view.file.name; actions: hand } }
 }

@@ -11,6 +11,7 @@ Item {
     required property MadeFileActions actions
     property real most: 380 // its greatest height
     property bool isCentered
+    property var revision // another value looks whether the file has changed
     readonly property real scaling: Math.min(1, width / Math.max(1, picture.natural.width), most / Math.max(1, picture.natural.height))
 
     signal clicked()
@@ -37,7 +38,7 @@ Item {
         height: parent.height
         file: view.file.content
         edge: view.most
-        revision: view.file.version
+        revision: view.revision
         radius: 8
     }
     Words {

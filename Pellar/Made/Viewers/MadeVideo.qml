@@ -11,7 +11,9 @@ Item {
     required property string name
     property real most: 380 // its greatest height
     property bool isCentered
+    property var revision // another value looks whether the file has changed
 
+    onRevisionChanged: player.look()
     implicitHeight: Math.min(most, width * 9 / 16)
 
     Rectangle {
@@ -24,7 +26,7 @@ Item {
         Accessible.role: Accessible.Grouping
         Accessible.name: "Video: " + view.name
 
-        FileLook { anchors.fill: parent; visible: !player.hasPicture; file: view.file; edge: view.most }
+        FileLook { anchors.fill: parent; visible: !player.hasPicture; file: view.file; edge: view.most; revision: view.revision }
         Player { id: player; anchors.fill: parent; file: view.file }
         TapHandler { onTapped: player.toggle() }
         Words {

@@ -65,6 +65,7 @@ void Player::prepare()
     connect(player_.get(), &QMediaPlayer::playbackStateChanged, this,
         [this](QMediaPlayer::PlaybackState state) { set_isPlaying(state == QMediaPlayer::PlayingState); });
     connect(player_.get(), &QMediaPlayer::errorOccurred, this, [this](QMediaPlayer::Error, const QString &reason) { fail(reason); });
+    stamp_ = Files::stamp(file_);
     player_->setSource(QUrl::fromLocalFile(file_));
 }
 
@@ -94,8 +95,15 @@ bool Player::isInView() const
     return !shown.isEmpty();
 }
 
+void Player::look()
+{
+    if (player_ && !isPlaying() && Files::stamp(file_) != stamp_)
+        close();
+}
+
 void Player::toggle()
 {
+    look();
     if (!trouble().isEmpty())
         close();
     prepare();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Files.h"
 #include "Platform/Observed.h"
 
 #include <QImage>
@@ -27,6 +28,8 @@ public:
     ~Player() override;
     Q_SIGNAL void fileChanged();
 
+    // The file may have been made anew. Then it is played from its beginning.
+    Q_INVOKABLE void look();
     Q_INVOKABLE void toggle();
     Q_INVOKABLE void pause();
     Q_INVOKABLE void seek(double seconds);
@@ -43,6 +46,7 @@ private:
     bool isInView() const;
 
     QString file_;
+    std::optional<Files::Stamp> stamp_; // of the file that is played
     std::unique_ptr<QAudioOutput> sound_;
     std::unique_ptr<QVideoSink> screen_;
     std::unique_ptr<QMediaPlayer> player_;
