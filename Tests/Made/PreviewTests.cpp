@@ -93,3 +93,16 @@ TEST(Player, ShowsAFilmWhileItPlays)
     EXPECT_FALSE(player.hasPicture());
     EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.length() > 1 && player.length() < 2.5; }, 20000));
 }
+
+TEST(Player, FetchesNothingThatAFileNames)
+{
+    const LocalServer server([](const auto &, auto &client) { client.reply(200, "x"); });
+    const QTemporaryDir folder;
+    Files::write(folder.filePath("film.mp4"),
+        "#EXTM3U\n#EXT-X-TARGETDURATION:5\n#EXTINF:5,\n" + server.origin().toUtf8() + "/secret\n#EXT-X-ENDLIST\n");
+    Player player;
+    player.setProperty("file", folder.filePath("film.mp4"));
+    player.toggle();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.trouble().isEmpty(); }, 20000));
+    EXPECT_TRUE(server.requests().isEmpty());
+}

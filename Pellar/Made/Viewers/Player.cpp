@@ -31,10 +31,22 @@ void Player::close()
     update();
 }
 
+// A file that is called a film may be a list of addresses on the web, and playing it would fetch them. What reads such lists is told to
+// stay out of it when the media library starts, which is with the first player.
+static bool startOffline()
+{
+    constexpr const char *ranks = "GST_PLUGIN_FEATURE_RANK";
+    const QByteArray before = qgetenv(ranks);
+    qputenv(ranks, before + ",hlsdemux:NONE,hlsdemux2:NONE,dashdemux:NONE,dashdemux2:NONE,mssdemux:NONE,mssdemux2:NONE,sdpdemux:NONE");
+    const QMediaPlayer first;
+    return before.isEmpty() ? qunsetenv(ranks) : qputenv(ranks, before); // other programs play what they like
+}
+
 void Player::prepare()
 {
     if (player_)
         return;
+    [[maybe_unused]] static const bool isOffline = startOffline();
     sound_ = std::make_unique<QAudioOutput>();
     screen_ = std::make_unique<QVideoSink>();
     player_ = std::make_unique<QMediaPlayer>();
