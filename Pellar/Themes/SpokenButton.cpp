@@ -30,9 +30,11 @@ public:
     {
         if (kind != QAccessible::Name && kind != QAccessible::Description)
             return {};
+        // While a screen reader listens, the toolkit gives a new switch an empty object for these beside the view's own.
         for (const QObject *child : button()->children())
             if (child->inherits("QQuickAccessibleAttached"))
-                return child->property(kind == QAccessible::Name ? "name" : "description").toString();
+                if (const QString said = child->property(kind == QAccessible::Name ? "name" : "description").toString(); !said.isEmpty())
+                    return said;
         return {};
     }
 
