@@ -72,6 +72,8 @@ struct Opening {
     }
     OpenedChat operator()(const NewAgentChat &chat) const
     {
+        if (!opener.model) // it was removed, and made-up replies would hide that
+            throw Failure(chat.agent.name + " has no model to think with, so this chat can't start.");
         return started({.agent = chat.agent,
             .folder = chat.project  ? chat.project->folder
                 : chat.agent.folder ? *chat.agent.folder

@@ -112,6 +112,12 @@ TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
     first->stop(); // before there is a session
     EXPECT_EQ(first->draft()->text(), "Wait");
 
+    const auto thread = chat(NewAgentChat{.agent = Agent{.handle = "ida", .name = "Ida"}}); // whose model was removed
+    thread->send("Look");
+    ASSERT_TRUE(rests(*thread));
+    EXPECT_EQ(thread->unsent(), "Look");
+    EXPECT_EQ(thread->failure(), "Ida has no model to think with, so this chat can't start.");
+
     const auto main = chat(AgentsMainChat{ada});
     EXPECT_EQ(main->place().chatID(), "main/ada");
     main->send("/breakout ");
