@@ -1,7 +1,9 @@
 #include "Projects/ProjectRoster.h"
 
+#include "Chat/Composer/Drafts.h"
 #include "Chat/OpenChats.h"
 #include "Platform/Failure.h"
+#include "Platform/MainThread.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/SessionStore.h"
@@ -22,6 +24,7 @@ ProjectRoster::ProjectRoster(const Workspace &workspace) :
         teams_->refresh();
         OpenChats::shared().hearSpeakers(this->workspace());
     });
+    connect(agents_.get(), &AgentRoster::staffChanged, this, [this] { refresh(); }); // who leads depends on who is there
 }
 
 std::optional<Project> ProjectRoster::project(const QString &handle) const
@@ -99,7 +102,7 @@ void ProjectRoster::remove(const Project &project, Outcome *outcome)
             OpenChats::shared().closeAgents(agent, workspace, ended);
         OpenChats::shared().closeProjects(project.handle, workspace, ended);
     };
-    const auto remove = [project] {
+    const auto remove = [project, own, workspace = workspace()] {
         const SessionStore store;
         const auto forget = [&](const QList<SessionInfo> &sessions) {
             for (const SessionInfo &session : sessions)
@@ -109,6 +112,11 @@ void ProjectRoster::remove(const Project &project, Outcome *outcome)
         for (const Agent &agent : Projects::agentsDeleted(project, Agents::folder()))
             forget(store.list(agent));
         Projects::remove(project, Agents::folder(), true);
+        MainThread::later([=] {
+            Drafts::shared().forget("project/" + project.handle, workspace);
+            for (const QString &agent : own)
+                Drafts::shared().forget("agent/" + agent, workspace);
+        });
     };
     Roster::remove(project.handle, project.ownFolder(), closeChats, remove, outcome);
 }

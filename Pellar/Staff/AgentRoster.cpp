@@ -1,9 +1,11 @@
 #include "Staff/AgentRoster.h"
 
 #include "AIs/ChosenModel.h"
+#include "Chat/Composer/Drafts.h"
 #include "Chat/OpenChats.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/MainThread.h"
 #include "Platform/Trouble.h"
 #include "Records/RecordFile.h"
 #include "Sessions/MainChat.h"
@@ -68,6 +70,8 @@ void AgentRoster::show(const Found &found)
         if (known != before.end() && *known != agent)
             OpenChats::shared().renew(agent, workspace());
     }
+    if (isRead() && before != found.agents + found.owned)
+        emit staffChanged();
 }
 
 void AgentRoster::refreshUse()
@@ -236,11 +240,12 @@ void AgentRoster::remove(const Agent &agent, Outcome *outcome)
     const auto closeChats = [agent, workspace = workspace()](const auto &then) {
         OpenChats::shared().closeAgents(agent.handle, workspace, then);
     };
-    const auto remove = [agent] {
+    const auto remove = [agent, workspace = workspace()] {
         const SessionStore store;
         for (const SessionInfo &session : store.list(agent))
             store.remove(session.id);
         Agents::remove(agent, true);
+        MainThread::later([=] { Drafts::shared().forget("agent/" + agent.handle, workspace); });
     };
     Roster::remove(agent.handle, agent.file->section('/', 0, -2), closeChats, remove, outcome);
 }

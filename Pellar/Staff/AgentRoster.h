@@ -22,6 +22,7 @@ private:
 
 public:
     explicit AgentRoster(const Workspace &workspace);
+    Q_SIGNAL void staffChanged(); // any agent, since the first reading
 
     // The first of the projects that an agent belongs to.
     std::optional<Project> ownerOf(const Agent &agent) const;

@@ -5,6 +5,8 @@
 #include "Shared/AgentChat.h"
 #include "Shared/Roster.h"
 
+class AgentRoster;
+
 // The teams of one workspace. Teams and members are named by their handles.
 class TeamRoster : public Roster {
     Q_OBJECT
@@ -37,5 +39,6 @@ public:
     static QList<AgentChat> listed(const QList<TeamChatInfo> &chats);
 
 private:
+    const std::shared_ptr<AgentRoster> agents_;
     Errands chats_;
 };

@@ -22,6 +22,7 @@ protected:
 
 TEST_F(ProjectRecords, AreReadAsPeopleWriteThem)
 {
+    agent("rex");
     Files::makeFolder(projects + "/site");
     Files::write(projects + "/site/PROJECT.md",
         "---\nstatus: Finished\nlead: '@Rex'\nteam:\n  \"@Rex\": front\n  ada: back\nfolder: ~/site\n---\nShip it.<!-- a -->\n<!--\nb -->");
@@ -83,6 +84,9 @@ TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)
         "@bob isn't an agent among SITE's members: add it first, then make it the lead.");
     Projects::setLead("@Rex", site, agents);
     EXPECT_EQ(now(site).lead, "rex");
+    Agents::setProjects({"shop"}, *Agents::named("rex", agents));
+    EXPECT_EQ(now(site).lead, ""); // it works elsewhere: without a lead others may plan
+    Agents::setProjects({"shop", "site"}, *Agents::named("rex", agents));
     Projects::removeMember("rex", site, agents);
     EXPECT_EQ(now(site).lead, "");
     EXPECT_FALSE(Files::readText(site.file)->contains("lead"));

@@ -79,6 +79,9 @@ TEST_F(TeamRecords, GainAndLoseMembersAndTheirLead)
     EXPECT_EQ(Teams::agents(now(team), "site", agents).size(), 1); // the chief works for the shop alone
     Teams::removeMember("chief", team);
     EXPECT_EQ(now(team).lead, "");
+    Teams::setLead("anna", team);
+    Agents::remove(*Agents::named("anna", agents), false);
+    EXPECT_EQ(now(team).lead, "");
     Teams::removeMember("anna", team);
     Teams::removeMember("bob", team);
     EXPECT_FALSE(Files::readText(team.file)->contains("members:"));

@@ -35,7 +35,7 @@ Project Projects::read(const QString &folder)
         .name = record->text("name"),
         .description = record->text("description"),
         .members = members,
-        .lead = ProjectMembers::lead(*record, members),
+        .lead = ProjectMembers::lead(*record, members, folder.section('/', 0, -3), handle),
         .status = valueNamed<Project::Status>(record->text("status").toLower()).value_or(Project::Status::Active),
         .brief = RecordFile::withoutComments(record->body),
         .folder = files.isEmpty() ? folder + "/files" : PathPattern::resolved(files, QDir::homePath()),

@@ -1,7 +1,9 @@
 #include "Records/ProjectMember.h"
 
 #include "Formats/Frontmatter.h"
+#include "Records/Agent.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 
 QList<ProjectMember> ProjectMembers::read(const Frontmatter &record, const QString &key)
@@ -16,11 +18,18 @@ QList<ProjectMember> ProjectMembers::read(const Frontmatter &record, const QStri
     return members;
 }
 
-QString ProjectMembers::lead(const Frontmatter &record, const QList<ProjectMember> &members)
+QString ProjectMembers::lead(
+    const Frontmatter &record, const QList<ProjectMember> &members, const QString &workspaceFolder, const QString &project)
 {
     static const QRegularExpression marks("^[\"'@ ]+|[\"'@ ]+$");
     const QString lead = record.text("lead").remove(marks).toLower();
-    return find(members, lead) ? lead : QString();
+    if (!find(members, lead))
+        return {};
+    const std::optional<Agent> agent = Agents::named(lead, workspaceFolder + "/agents");
+    const bool canLead = agent ? project.isEmpty() || agent->isAvailable(project)
+                               : QFileInfo::exists(workspaceFolder + "/people/" + lead + "/PERSON.md") ||
+            QFileInfo::exists(workspaceFolder + "/teams/" + lead + "/TEAM.md");
+    return canLead ? lead : QString();
 }
 
 std::optional<ProjectMember> ProjectMembers::find(const QList<ProjectMember> &members, const QString &handle)

@@ -29,8 +29,8 @@ namespace ProjectMembers {
 
 // By handle; none when the setting is no map.
 QList<ProjectMember> read(const Frontmatter &record, const QString &key);
-// One of the members, or empty.
-QString lead(const Frontmatter &record, const QList<ProjectMember> &members);
+// One of the members, or empty. An agent that is gone leads nothing, and one that works for others now doesn't lead the `project`.
+QString lead(const Frontmatter &record, const QList<ProjectMember> &members, const QString &workspaceFolder, const QString &project = {});
 
 std::optional<ProjectMember> find(const QList<ProjectMember> &members, const QString &handle);
 QList<ProjectMember> without(const QList<ProjectMember> &members, const QString &handle);

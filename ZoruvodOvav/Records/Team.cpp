@@ -26,7 +26,7 @@ Team Teams::read(const QString &folder)
     Team team{.handle = handle,
         .name = record->text("name"),
         .description = record->text("description"),
-        .lead = ProjectMembers::lead(*record, members),
+        .lead = ProjectMembers::lead(*record, members, folder.section('/', 0, -3)),
         .members = members,
         .brief = RecordFile::withoutComments(record->body),
         .projects = record->names("projects").value_or(QStringList()),

@@ -97,6 +97,18 @@ void Drafts::settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat
     emit draft->changed();
 }
 
+void Drafts::forget(const QString &partner, const Workspace &workspace)
+{
+    Desk &desk = this->desk(workspace);
+    const QString main = QString(partner).replace("agent/", "main/"); // teams and projects are called the same there
+    for (const QString &key : desk.drafts.keys())
+        if (const QString chat = key + '/'; chat.startsWith(main + '/') || chat.startsWith(begun + partner + '/')) {
+            desk.drafts.remove(key);
+            desk.isChanged = true;
+        }
+    saving_.start();
+}
+
 void Drafts::save()
 {
     for (Desk &desk : desks_) {

@@ -22,6 +22,8 @@ public:
     void leave(ChatDraft &draft, const QString &partner, const Workspace &workspace);
     // A new chat has come to be.
     void settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat, const Workspace &workspace);
+    // Somebody is gone: "agent/ada", "team/design" or "project/site". One with the same handle begins without their words.
+    void forget(const QString &partner, const Workspace &workspace);
 
 private:
     struct Desk {
