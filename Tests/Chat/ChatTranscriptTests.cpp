@@ -67,16 +67,17 @@ TEST(ChatTranscript, TellsOnceWhenAnAgentHasArrangedTheWorkspace)
     LiveItems items;
     ChatTranscript transcript;
     transcript.follow(items);
-    const auto ends = [&](const QString &tool, bool succeeded) {
+    const auto ends = [&](const QString &tool, bool succeeded, const QString &input = "a") {
         const auto show = [&](const AgentEvent &event) { items.show(AgentEvent::ofAgent("pellar", event), {}, {}, true); }; // who was asked
-        show({AgentEvent::ToolCall{tool, "a"}});
-        show({AgentEvent::ToolResult{tool, "a", "Done", succeeded}});
+        show({AgentEvent::ToolCall{tool, input}});
+        show({AgentEvent::ToolResult{tool, input, "Done", succeeded}});
         return told;
     };
     EXPECT_EQ(ends("Organize", false), 0);
     EXPECT_EQ(ends("Read", true), 0);
     EXPECT_EQ(ends("Organize", true), 1);
     EXPECT_EQ(ends("Agent", true), 2);
+    EXPECT_EQ(ends("Edit", true, "~/workspace/agents/ada/AGENT.md"), 3);
     transcript.follow(items);
-    EXPECT_EQ(told, 2);
+    EXPECT_EQ(told, 3);
 }

@@ -3,6 +3,8 @@
 #include "Chat/Transcript/ChatReading.h"
 #include "Shared/WorkspaceChanges.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 // Makes the entry that an item is shown as. `next` is the item after it.
@@ -104,14 +106,17 @@ void ChatTranscript::follow(const LiveItems &items)
     heed(0, items_->rows().size() - 1);
 }
 
-// An agent may arrange the workspace, also one that was only asked here.
+// An agent may arrange the workspace, also one that was only asked here, and also by changing a record's file.
 void ChatTranscript::heed(qsizetype first, qsizetype last)
 {
     static const QSet<QString> arranging{"Organize", "Agent"}; // the labels of the tools
+    static const QRegularExpression record(R"(\b(AGENT|PERSON|TEAM|PROJECT)\.md\b)");
     const qsizetype before = arranged_.size();
-    for (const LiveItem &item : items_->rows().mid(first, last + 1 - first))
-        if (const auto *tool = item.as<LiveItem::Tool>(); tool && tool->succeeded == true && arranging.contains(tool->name))
+    for (const LiveItem &item : items_->rows().mid(first, last + 1 - first)) {
+        const auto *tool = item.as<LiveItem::Tool>();
+        if (tool && tool->succeeded == true && (arranging.contains(tool->name) || tool->input.contains(record)))
             arranged_.insert(item.id);
+    }
     if (arranged_.size() > before)
         emit WorkspaceChanges::shared().arranged();
 }
