@@ -8,11 +8,13 @@ Item {
     id: page
 
     required property Toolbox toolbox
+    readonly property bool isActive: Window.active
     readonly property int kind: toolbox.kind
     readonly property bool isListed: kind !== PluginKind.AddOns
 
     function refresh() { if (visible && isListed) toolbox.plugins.refresh() }
     onVisibleChanged: refresh()
+    onIsActiveChanged: if (isActive) refresh()
     onKindChanged: refresh()
     onToolboxChanged: refresh()
     Component.onCompleted: refresh()
