@@ -1,8 +1,12 @@
+#include "Platform/RunningWork.h"
+#include "Platform/Task.h"
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
 #include "Sessions.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/SessionConversations.h"
+
+#include <QTest>
 
 // Ada's session turns to Bo and Cy.
 class Conversations : public Sessions {
@@ -100,6 +104,16 @@ TEST_F(Conversations, CarryOnOnlyTheAgentsOwnThreads)
     EXPECT_EQ(thread("cy", begun), refused);
     SessionConversations others(conversations({"cy"}));
     EXPECT_EQ(result([&] { return others.thread(agents["cy"], "Work", "Do more", begun, context).id; }), refused);
+}
+
+TEST_F(Conversations, EndWithTheAgentThatWasAsked)
+{
+    SessionConversations ours(conversations({"ada"}));
+    Task asking([&] { return result([&] { return ours.ask("bo", "A slow report", {}, context); }); });
+    QTest::qSleep(300);
+    RunningWork::end(place.folder + "/agents/bo");
+    EXPECT_EQ(asking.get(), "@bo was removed while it worked on this.");
+    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
 }
 
 TEST_F(Conversations, BringBackWhatWasRead)

@@ -1,8 +1,10 @@
 #include "Sessions/SessionConversations.h"
 
+#include "Platform/RunningWork.h"
 #include "Platform/Text.h"
 #include "Records/ProjectTask.h"
 #include "Sessions/HarnessWords.h"
+#include "Sessions/MainChat.h"
 #include "Sessions/Session.h"
 
 #include <QScopeGuard>
@@ -104,7 +106,14 @@ static QString reply(Session &session, const QString &prompt, const QString &who
     const auto marks = qScopeGuard([&] { context.outsideContent->mark(session.outsideContent()); });
     const OnEvent onEvent = [report = context.report, handle = session.agent.handle](
                                 const AgentEvent &event) { report(AgentEvent::ofAgent(handle, event)); };
-    const ProviderReply reply = session.send(HarnessWords::ofAgent(prompt), {}, {}, onEvent).reply;
+    ProviderReply reply;
+    try { // it ends when its agent is removed
+        reply = RunningWork::run(
+            MainChats::folder(session.agent), [&] { return session.send(HarnessWords::ofAgent(prompt), {}, {}, onEvent).reply; });
+    } catch (const Cancelled &) {
+        throwIfCancelled();
+        throw Failure('@' + session.agent.handle + " was removed while it worked on this.");
+    }
     if (!reply.http.isSuccess())
         throw Failure(whose + " request failed (HTTP " + QString::number(reply.http.status) + ").");
     return reply.text;
