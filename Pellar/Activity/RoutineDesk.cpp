@@ -41,16 +41,12 @@ void RoutineDesk::update()
 ShownRoutine RoutineDesk::shown(const ListedRoutine &listed) const
 {
     const Routine &routine = listed.routine;
-    const bool isRunning = host_.running().contains(routine.handle);
     return {.handle = routine.handle,
         .routine = routine,
         .about = (routine.agent.isEmpty() ? "Pellar" : '@' + routine.agent) + " · " + routine.schedule.inWords() +
             (routine.isAgentMade() ? " · made by " + routine.madeBy : QString()),
-        .status = isRunning     ? "Running…"
-            : routine.isPaused ? "Paused"
-            : listed.next      ? RoutineListings::when(*listed.next, now())
-                               : "Done",
-        .isRunning = isRunning,
+        .status = host_.status(listed, now()),
+        .isRunning = host_.running().contains(routine.handle),
         .warning = warning(routine),
         .backupNote = host_.backupNotes().value(routine.handle)};
 }

@@ -295,6 +295,19 @@ QList<RoutineHost::Question> RoutineHost::questions(const Routine &routine) cons
     return own;
 }
 
+QString RoutineHost::status(const ListedRoutine &listed, const QDateTime &now, const QString &next) const
+{
+    const QString &handle = listed.routine.handle;
+    if (running().contains(handle))
+        return "Running…";
+    if (listed.routine.isPaused)
+        return "Paused";
+    if (listed.next)
+        return next + RoutineListings::when(*listed.next, now);
+    // Its only run may have been missed, or cut off.
+    return lastRuns().contains(handle) && lastRuns()[handle].outcome == RoutineRun::Outcome::Done ? "Done" : "Not done";
+}
+
 QStringList RoutineHost::othersWaiting() const
 {
     QStringList names;

@@ -83,6 +83,8 @@ public:
     void explain(const Question &question, const std::function<void(const std::optional<QString> &reason)> &done);
     QList<Question> questions(const Routine &routine) const; // in the workspace on screen
     QStringList othersWaiting() const; // the names of other workspaces with questions
+    // How a routine of the workspace on screen stands, in a word or by the time of its next run, which `next` leads in.
+    QString status(const ListedRoutine &listed, const QDateTime &now, const QString &next = {}) const;
 
     // Those that still hold up routines of the workspace, by its handle.
     QList<KeyWait> keyWaits(const QString &workspace) const;

@@ -4,7 +4,7 @@ ProfileRoutines::ProfileRoutines(QObject *parent) : QObject(parent)
 {
     for (const auto signal : {&ProfileRoutines::whoseChanged, &ProfileRoutines::chiefChanged, &ProfileRoutines::nowChanged})
         connect(this, signal, this, &ProfileRoutines::update);
-    for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::handledChanged})
+    for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::handledChanged, &RoutineHost::runningChanged, &RoutineHost::lastRunsChanged})
         connect(&RoutineHost::shared(), signal, this, &ProfileRoutines::update);
 }
 
@@ -12,7 +12,7 @@ ProfileItem ProfileRoutines::item(const ListedRoutine &listed, const QDateTime &
 {
     const Routine &routine = listed.routine;
     return {.title = routine.name + " · " + routine.schedule.inWords(),
-        .detail = routine.isPaused ? "Paused" : listed.next ? "Next: " + RoutineListings::when(*listed.next, now) : "Done",
+        .detail = RoutineHost::shared().status(listed, now, "Next: "),
         .symbol = routine.isPaused ? "pause.circle" : "clock.arrow.circlepath"};
 }
 

@@ -102,6 +102,20 @@ TEST_F(RoutineHostTest, ShowsOnItsRowWhatARunAsks)
     EXPECT_TRUE(hasEnded(host, RoutineRun::Outcome::Done));
 }
 
+TEST_F(RoutineHostTest, CallsOnlyWhatWasDoneDone)
+{
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const Routine routine = Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::single(now.addSecs(-60), QTimeZone::utc())},
+        now.addSecs(-120), workspace.folder + "/routines");
+    RoutineHost host({{std::make_shared<MemoryKeys>()}});
+    RoutineDesk desk(host);
+    for (const auto &[outcome, status] : {std::pair(RoutineRun::Outcome::Skipped, "Not done"), {RoutineRun::Outcome::Done, "Done"}}) {
+        Routines::record({.scheduled = *routine.schedule.once, .outcome = outcome}, routine);
+        host.refresh();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return desk.routines()->rows().value(0).status == status; })) << status;
+    }
+}
+
 TEST_F(RoutineHostTest, FollowsTheWorkspaceOnScreen)
 {
     RoutineHost host({{std::make_shared<MemoryKeys>()}});
