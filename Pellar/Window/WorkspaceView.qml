@@ -245,7 +245,7 @@ Item {
             WorkspaceDock { id: dock; isHidden: here.isDockHidden; edgeBelow: 10; onChose: isHidden => here.isDockHidden = isHidden }
         }
 
-        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; onAsked: summon => navigation.answer(summon) }
+        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; covered: columns; onAsked: summon => navigation.answer(summon) }
     }
 
     Repeater {

@@ -36,6 +36,8 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
         reached.insert(screen.window.activeFocusItem());
     }
     EXPECT_GE(reached.size(), 2); // the tab and the close button, and what other tests left running
+    screen.named("Type a work request")->forceActiveFocus(); // as it takes the keyboard by itself when its page comes
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isKeyboardInPanel(); }));
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(before->property("visualFocus").toBool());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));

@@ -31,24 +31,17 @@ Item {
         }
     }
     Behavior on lift { Spring { response: Motion.sheet } }
-    onFocusedChanged: {
-        if (!isThere)
-            outside = focused
-        Qt.callLater(fence)
-    }
+    onFocusedChanged: if (!isThere) outside = focused
 
     // Forgets a kept panel, as soon as it is out of sight.
     function drop() { isMade = false }
 
-    // The Tab key goes round within the panel: from the covered view the keyboard comes back.
-    function fence() {
-        let item = isPresented ? focused : null
-        while (item && item !== sheet && item !== sheet.parent)
-            item = item.parent
-        if (item === sheet.parent && item)
-            body.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    KeyboardFence { // the Tab key goes round within the panel
+        isOn: sheet.isPresented
+        covered: sheet.parent
+        panel: sheet
+        onStrayed: body.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
     }
-
     Rectangle {
         id: scrim
         anchors.fill: parent

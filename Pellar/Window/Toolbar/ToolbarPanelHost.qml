@@ -18,6 +18,7 @@ Item {
 
     required property WorkspaceState window
     required property WorkspaceToolbar toolbar
+    required property Item covered // what lies below the card
     readonly property int chosen: window.panel
     property int shown: ToolbarPanel.None // stays until the card has gone
     property real way: chosen === ToolbarPanel.None ? 0 : 1
@@ -116,7 +117,9 @@ Item {
         onClicked: host.window.panel = ToolbarPanel.None
         onWheel: wheel => wheel.accepted = true
     }
+    KeyboardFence { isOn: host.chosen !== ToolbarPanel.None; covered: host.covered; onStrayed: hung.forceActiveFocus() }
     Loader {
+        id: hung
         anchors { top: parent.top; horizontalCenter: parent.horizontalCenter }
         property Item before // has the keyboard again afterwards, as it had it
         property int reason
