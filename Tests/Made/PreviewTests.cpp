@@ -29,7 +29,9 @@ TEST(FilePicture, IsThereForWhatCanBeLookedAt)
         {"broken.png", {}, {0, 0}},
         {"missing.png", {}, {0, 0}},
         {"pipe.md", {}, {0, 0}},
+        {"play.fountain", {480, 620}, {200, 258}},
     };
+    Files::write(made.file("play.fountain"), "INT. PIER - NIGHT");
     ::mkfifo(QFile::encodeName(made.file("pipe.md")).constData(), 0600);
     for (const auto &[name, natural, size] : cases) {
         const FilePicture found = picture(made.file(name));

@@ -8,6 +8,7 @@
 PreviewKind::Value PreviewKind::of(const QString &file)
 {
     static const QStringList office{"doc", "docx", "odt", "rtf", "pages", "ppt", "pptx", "odp", "key", "xls", "xlsx", "ods", "numbers"};
+    static const QStringList texts{"fountain", "jsx", "tsx", "vue", "svelte", "swift", "conf", "env"}; // which the system doesn't know
     const QFileInfo there(file);
     if (there.exists() && !there.isFile()) // reading a pipe would wait for somebody to write into it
         return Nothing;
@@ -24,5 +25,5 @@ PreviewKind::Value PreviewKind::of(const QString &file)
     for (const auto &[family, kind] : families)
         if (type.name().startsWith(family))
             return kind;
-    return type.inherits("text/plain") ? Text : Nothing;
+    return type.inherits("text/plain") || texts.contains(there.suffix().toLower()) ? Text : Nothing;
 }
