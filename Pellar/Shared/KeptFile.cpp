@@ -20,19 +20,20 @@ bool KeptFile::isThere() const
     return QFileInfo::exists(path_);
 }
 
-void KeptFile::write(const Json &value)
+bool KeptFile::write(const Json &value)
 {
     const QFileInfo file(path_);
     try {
         if (isUnreadable_ && isThere()) {
             const QString kept = Files::freeName(file.path(), file.fileName() + ".unreadable");
             if (!QFile::rename(path_, file.path() + '/' + kept))
-                return;
+                return false;
         }
         isUnreadable_ = false;
         Files::makeFolder(file.path());
         Files::write(path_, JsonText::pretty(value, JsonText::Slashes::Escaped));
+        return true;
     } catch (const Failure &) {
-        // The next change tries again.
+        return false;
     }
 }

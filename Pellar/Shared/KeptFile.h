@@ -3,7 +3,7 @@
 #include "Platform/Json.h"
 
 // A small file in which one store of the program keeps its state. Failures stay away from the store: what can't be read is nothing,
-// and what can't be written stays as it was.
+// and where nothing can be written the file stays as it was.
 class KeptFile {
 public:
     explicit KeptFile(const QString &path) : path_(path) { }
@@ -18,8 +18,8 @@ public:
         return value;
     }
 
-    // A file that was there but couldn't be read is kept beside the new one.
-    void write(const Json &value);
+    // A file that was there but couldn't be read is kept beside the new one. False when it couldn't be written.
+    bool write(const Json &value);
 
 private:
     std::optional<Json> contents() const;

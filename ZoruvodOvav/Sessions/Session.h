@@ -77,7 +77,8 @@ public:
     void rename(const QString &name); // also in the middle of a turn
     void remove(); // its file
 
-    // Takes up what another session of the same chat has saved, unless this one is in the middle of a turn, which did so itself.
+    // Takes up what another session of the same chat has saved, unless this one is in the middle of a turn, which did so itself. Saves
+    // what couldn't be saved before.
     void refresh();
     // Grows whenever that brought something new: whoever shows the transcript shows it anew.
     qint64 revision() const;
@@ -101,6 +102,7 @@ private:
         std::shared_ptr<ProviderConversation> conversation{};
         qsizetype told = 0; // the reports that the conversation holds and the file doesn't yet
         bool keepsOldFile = false; // what it holds couldn't be taken over whole
+        bool isUnsaved = false; // the file couldn't take the last turn, as on a full disk
     };
 
     QString newInstructions(const std::optional<QString> &brief) const;
