@@ -1,6 +1,7 @@
 #include "Sessions/SavedSession.h"
 
 #include "Formats/Dates.h"
+#include "Platform/DataFolder.h"
 #include "Sessions/ToolSteps.h"
 
 #include <QDir>
@@ -54,6 +55,17 @@ QString SavedSession::setAside(const QString &file)
     return kept;
 }
 
+// Where a folder is now. One of the data folder moves with that, as to a new computer with another name for the user.
+static QString found(const QString &folder)
+{
+    const QString &data = DataFolder::path(), mark = '/' + data.section('/', -2) + '/';
+    const qsizetype at = folder.lastIndexOf(mark);
+    if (at < 0 || QFileInfo::exists(folder))
+        return folder;
+    const QString moved = data + '/' + folder.mid(at + mark.size());
+    return QFileInfo(moved).isDir() ? moved : folder;
+}
+
 SavedSession SavedSession::read(const QString &file)
 {
     const std::optional<Files::Stamp> stamp = Files::stamp(file); // before reading: a change meanwhile is noticed later
@@ -78,7 +90,7 @@ SavedSession SavedSession::read(const QString &file)
             .agent = text("agent"),
             .providerName = *provider,
             .model = text("model"),
-            .folder = JsonObject::text(*object, "folder").value_or(QDir::homePath()),
+            .folder = found(JsonObject::text(*object, "folder").value_or(QDir::homePath())),
             .created = *created,
             .updated = *updated,
             .project = text("project")},
