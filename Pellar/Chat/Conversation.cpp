@@ -235,7 +235,7 @@ void Conversation::show(const OpenedChat &opened)
         connect(chat_.get(), signal, this, &Conversation::update);
     connect(chat_.get(), &LiveChat::titleChanged, this, &Conversation::describe);
     connect(chat_.get(), &LiveChat::unsentChanged, this, [this] { set_unsent(chat_->unsent()); });
-    draft_->settleLeft([this](const ChatMessage &message) { return transcript_.holds(message.text, message.at); });
+    draft_->settleLeft([this](const ChatMessage &message) { return transcript_.holds(message); });
 }
 
 void Conversation::send(const QString &text, const QStringList &files)

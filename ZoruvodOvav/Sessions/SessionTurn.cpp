@@ -6,6 +6,7 @@
 #include "Sessions/ChatSteps.h"
 #include "Sessions/HarnessWords.h"
 #include "Sessions/Session.h"
+#include "Sessions/TurnJournal.h"
 #include "Tools/Hooks.h"
 
 #include <cmath>
@@ -19,6 +20,7 @@ namespace {
 struct Trail {
     QString session;
     std::optional<ActivityLog> log;
+    std::shared_ptr<TurnJournal> journal;
     std::shared_ptr<ChatSteps> steps = std::make_shared<ChatSteps>();
 
     void write(const QString &event, const Json &values) const
@@ -44,6 +46,8 @@ struct Trail {
     OnEvent relay(qsizetype said, const OnEvent &onEvent) const
     {
         return [trail = *this, said, onEvent](const AgentEvent &event) {
+            if (trail.journal)
+                trail.journal->add(event);
             if (const auto *reached = std::get_if<AgentEvent::Said>(&event.what))
                 return trail.steps->reach(reached->count - said - 1);
             if (const auto *begins = std::get_if<AgentEvent::Begins>(&event.what)) {
@@ -69,9 +73,12 @@ struct Trail {
 class Session::Turn {
 public:
     Turn(Session &session, const Prompt &prompt, const OnEvent &onEvent);
+    ~Turn() { endJournal(); }
     TurnResult run();
 
 private:
+    std::shared_ptr<TurnJournal> begunJournal() const;
+    void endJournal() const;
     QString message();
     void addNews();
     void loadForHook(const QString &name);
@@ -111,10 +118,37 @@ Session::Turn::Turn(Session &session, const Prompt &prompt, const OnEvent &onEve
     session_(session), prompt_(prompt), onEvent_(onEvent), before_(session.state()), history_(before_.conversation->historyCount()),
     said_(before_.conversation->transcriptCount()),
     loaded_(session.context_.skills->loaded().size()), trail_{.session = session.id,
-                                                           .log = session.store_ ? std::optional(session.store_->log()) : std::nullopt},
+                                                           .log = session.store_ ? std::optional(session.store_->log()) : std::nullopt,
+                                                           .journal = begunJournal()},
     relay_(trail_.relay(said_, onEvent)), context_(session.context_)
 {
     context_.report = relay_;
+}
+
+void Session::Turn::endJournal() const
+{
+    if (trail_.journal)
+        trail_.journal->end();
+}
+
+// None where other agents speak: whoever asked tells what came of it.
+std::shared_ptr<TurnJournal> Session::Turn::begunJournal() const
+{
+    const bool isWithUser = session_.context_.conversations->chain().size() < 2 && !(session_.main_ && session_.main_->seat);
+    if (!session_.store_ || session_.isGone() || !isWithUser || prompt_.command)
+        return nullptr;
+    QStringList files;
+    for (const Attachment &attachment : prompt_.attachments)
+        files.append(attachment.path);
+    return std::make_shared<TurnJournal>(session_.store_->folder,
+        TurnJournal::Beginning{.session = session_.id,
+            .prompt = shownPrompt(),
+            .files = files,
+            .at = at_,
+            .said = said_,
+            .isMainChat = session_.isMainChat(),
+            .chat = before_.saved.stamp ? QByteArray() : session_.saved().data()},
+        session_.context_.outsideContent);
 }
 
 TurnResult Session::answer(const Prompt &prompt, const OnEvent &onEvent)
@@ -280,6 +314,7 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     if (session_.isMainChat())
         recordInMainChat(reply.text);
     const bool isSaved = session_.save(onEvent_);
+    endJournal();
     if (session_.isMainChat())
         clearInbox(isSaved);
     trail_.write("finished",

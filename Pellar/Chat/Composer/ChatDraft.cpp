@@ -89,3 +89,11 @@ void ChatDraft::settleLeft(const std::function<bool(const ChatMessage &)> &isAns
     if (!left.isEmpty())
         emit changed();
 }
+
+bool ChatDraft::forgetLeft(const QString &words, const QDateTime &when)
+{
+    if (!left_.removeIf([&](const ChatMessage &message) { return message.isSaid(words, when); }))
+        return false;
+    emit changed();
+    return true;
+}

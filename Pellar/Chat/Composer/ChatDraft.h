@@ -11,6 +11,9 @@ struct ChatMessage {
     QStringList files{};
     QDateTime at{}; // when it was sent; invalid before that
     bool operator==(const ChatMessage &) const = default;
+
+    // Whether it is what somebody said there. Times are kept to the second.
+    bool isSaid(const QString &words, const QDateTime &when) const { return words.trimmed() == text.trimmed() && when >= at.addSecs(-1); }
 };
 
 // What is written in a chat's box, and attached there. It belongs to the chat until it is sent, and comes back when it got no answer.
@@ -46,6 +49,7 @@ public:
     Json json() const;
     void read(const Json &json);
     void settleLeft(const std::function<bool(const ChatMessage &)> &isAnswered);
+    bool forgetLeft(const QString &words, const QDateTime &when);
 
 private:
     QString text_;

@@ -5,8 +5,10 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QUuid>
+#include <algorithm>
 
 static constexpr auto begun = "new/"; // before the partner of a chat that is to be
+static constexpr int usualPause = 300, pauseWhenFull = 3000; // before what was typed is written, in milliseconds
 
 static QString newKey(const QString &partner)
 {
@@ -23,7 +25,7 @@ Drafts &Drafts::shared()
 Drafts::Drafts()
 {
     saving_.setSingleShot(true);
-    saving_.setInterval(300);
+    saving_.setInterval(usualPause);
     connect(&saving_, &QTimer::timeout, this, &Drafts::save);
     connect(qApp, &QCoreApplication::aboutToQuit, this, &Drafts::save);
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) { desks_.remove(workspace); });
@@ -35,7 +37,10 @@ Drafts::Desk &Drafts::desk(const Workspace &workspace)
     if (known != desks_.end() && known->folder == workspace.folder)
         return *known;
     Desk &desk = *desks_.insert(workspace.handle, Desk{.folder = workspace.folder, .file = KeptFile(workspace.folder + "/drafts.json")});
-    const auto readable = [](const Json &json) { return json.is_object() ? std::optional(json) : std::nullopt; };
+    const auto readable = [](const Json &json) {
+        const bool isOurs = json.is_object() && std::ranges::all_of(json, [](const Json &draft) { return draft.is_object(); });
+        return isOurs ? std::optional(json) : std::nullopt;
+    };
     const Json all = desk.file.read(readable).value_or(Json::object());
     for (const auto &[key, kept] : all.items())
         add(QString::fromStdString(key), kept, workspace.handle);
@@ -109,8 +114,17 @@ void Drafts::forget(const QString &partner, const Workspace &workspace)
     saving_.start();
 }
 
+void Drafts::settleBegun(const QString &message, const QDateTime &at, const Workspace &workspace)
+{
+    const Desk &desk = this->desk(workspace);
+    for (auto draft = desk.drafts.lowerBound(begun); draft != desk.drafts.end() && draft.key().startsWith(begun); ++draft)
+        if ((*draft)->forgetLeft(message, at))
+            return;
+}
+
 void Drafts::save()
 {
+    bool isKept = true;
     for (Desk &desk : desks_) {
         if (!std::exchange(desk.isChanged, false))
             continue;
@@ -123,6 +137,10 @@ void Drafts::save()
                 desk.drafts.remove(key);
         }
         if (QFileInfo::exists(desk.folder)) // the workspace may be gone
-            desk.file.write(all);
+            desk.isChanged = !desk.file.write(all);
+        isKept &= !desk.isChanged;
     }
+    saving_.setInterval(isKept ? usualPause : pauseWhenFull);
+    if (!isKept)
+        saving_.start();
 }

@@ -24,6 +24,8 @@ public:
     void settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat, const Workspace &workspace);
     // Somebody is gone: "agent/ada", "team/design" or "project/site". One with the same handle begins without their words.
     void forget(const QString &partner, const Workspace &workspace);
+    // The message with which a new chat began in an earlier program stands there by now.
+    void settleBegun(const QString &message, const QDateTime &at, const Workspace &workspace);
 
 private:
     struct Desk {

@@ -121,12 +121,10 @@ void ChatTranscript::heed(qsizetype first, qsizetype last)
         emit WorkspaceChanges::shared().arranged();
 }
 
-bool ChatTranscript::holds(const QString &message, const QDateTime &since) const
+bool ChatTranscript::holds(const ChatMessage &message) const
 {
-    return std::ranges::any_of(entries_, [&](const ChatEntry &entry) {
-        // Times are kept to the second.
-        return entry.kind == EntryKind::Prompt && entry.text.trimmed() == message.trimmed() && entry.at >= since.addSecs(-1);
-    });
+    return std::ranges::any_of(
+        entries_, [&](const ChatEntry &entry) { return entry.kind == EntryKind::Prompt && message.isSaid(entry.text, entry.at); });
 }
 
 void ChatTranscript::show(const ChatEntry &message)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Chat/Composer/ChatDraft.h"
 #include "Chat/Transcript/ChatLines.h"
 #include "Chat/Transcript/ChatTurns.h"
 #include "Platform/Task.h"
@@ -21,7 +22,7 @@ public:
     Q_SIGNAL void changed();
     Q_SIGNAL void madeChanged(); // something was made, or gone on with
     // Whether the user said this here, not before that time.
-    bool holds(const QString &message, const QDateTime &since) const;
+    bool holds(const ChatMessage &message) const;
 
     // From now on it shows these.
     void follow(const LiveItems &items);

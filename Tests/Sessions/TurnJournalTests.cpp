@@ -1,0 +1,66 @@
+#include "Sessions.h"
+#include "Sessions/TurnJournal.h"
+
+#include <QDir>
+
+class TurnJournalTest : public Sessions {
+protected:
+    // Runs a turn and puts back what stood on the disk when its tool ran, as if the program had ended then.
+    void endIn(Session &session, bool isStopped = true)
+    {
+        const QDir folder(session.isMainChat() ? MainChats::folder(ada) : workspace.filePath("sessions"));
+        const auto journals = [&] { return folder.entryList({"*.turn"}); };
+        QByteArray journal;
+        std::promise<void> reached;
+        ran = [&](const QString &) {
+            journal = Files::existing(folder.filePath(journals().value(0)));
+            reached.set_value();
+            if (isStopped)
+                sleepFor(std::chrono::minutes(1));
+            return ToolOutput{.text = "done", .summary = "Done"};
+        };
+        Task turn([&] { session.send("Please run make all", {}, {}, ignore); });
+        reached.get_future().wait();
+        if (isStopped) {
+            turn.cancel();
+            EXPECT_THROW(turn.get(), Cancelled);
+        } else {
+            turn.get();
+        }
+        EXPECT_EQ(journals(), QStringList());
+        Files::write(folder.filePath("left.turn"), journal);
+    }
+    qsizetype keep() { return TurnJournals::keep(workspace.path()).size(); }
+};
+
+TEST_F(TurnJournalTest, TellsHowFarATurnHadComeWhenTheProgramEnded)
+{
+    const std::shared_ptr<Session> session = begin(), main = mainChat();
+    for (int turns = 1; turns <= 2; ++turns) { // the first turn of a chat, and a later one
+        endIn(*session);
+        endIn(*main);
+        EXPECT_EQ(keep(), 2);
+        EXPECT_EQ(keep(), 0);
+        for (const std::shared_ptr<Session> &chat : {reopen(session->id), mainChat()}) {
+            const QList<TranscriptEntry> transcript = chat->transcript();
+            ASSERT_EQ(transcript.size(), 2 * turns);
+            EXPECT_EQ(transcript[2 * turns - 2].text, "Please run make all");
+            EXPECT_TRUE(transcript.last().text.startsWith("I couldn't finish this")) << transcript.last().text.toStdString();
+            EXPECT_TRUE(transcript.last().text.endsWith(R"({"command":"make all"} → Not finished)"))
+                << transcript.last().text.toStdString();
+            EXPECT_EQ(transcript.last().tools.size(), 1);
+        }
+        session->refresh();
+        main->refresh();
+    }
+    main->send("Hello", {}, {}, ignore);
+    EXPECT_EQ(MainChats::record(ada).exchanges().size(), 3);
+}
+
+TEST_F(TurnJournalTest, LeavesATurnAloneThatWasSaved)
+{
+    const std::shared_ptr<Session> session = begin();
+    endIn(*session, false);
+    EXPECT_EQ(keep(), 0);
+    EXPECT_EQ(shown(*reopen(session->id)), shown(*session));
+}
