@@ -130,3 +130,15 @@ TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
     scheduler.tick(nine.addDays(day));
     EXPECT_EQ(running(), QStringList());
 }
+
+TEST_F(RoutineSchedulerTest, TellsOfARunInWhichTheProgramEnded)
+{
+    const Routine routine = add("daily");
+    Routines::begin(nine, routine); // by an earlier program
+    scheduler.tick(nine.addSecs(60));
+    EXPECT_EQ(running(), QStringList());
+    ASSERT_EQ(Routines::runs(routine, 9).size(), 1);
+    EXPECT_EQ(Routines::runs(routine, 9)[0].outcome, Outcome::Stopped);
+    scheduler.tick(nine.addSecs(90));
+    EXPECT_EQ(Routines::runs(routine, 9).size(), 1);
+}

@@ -165,6 +165,8 @@ static void write(const Routines::State &state, const Routine &routine)
     Json json{{"failures", state.failures}};
     if (state.handled)
         json["handled"] = Dates::written(*state.handled);
+    if (state.running)
+        json["running"] = Dates::written(*state.running);
     Files::write(stateFile(routine), JsonText::compact(json));
 }
 
@@ -205,7 +207,7 @@ Routine Routines::setPaused(bool isPaused, const Routine &routine, const QString
     const std::lock_guard lock(Frontmatter::changing);
     const Routine changed = pause(routine, isPaused, because);
     if (!isPaused)
-        ::write({.handled = now}, changed);
+        ::write({.handled = now, .running = state(routine).running}, changed);
     return changed;
 }
 
@@ -244,7 +246,8 @@ Routines::State Routines::state(const Routine &routine)
 {
     const Json json = RecordFile::json(stateFile(routine));
     return {.handled = Dates::read(JsonObject::text(json, "handled").value_or("")),
-        .failures = int(JsonObject::integer(json, "failures").value_or(0))};
+        .failures = int(JsonObject::integer(json, "failures").value_or(0)),
+        .running = Dates::read(JsonObject::text(json, "running").value_or(""))};
 }
 
 QDateTime Routines::handled(const Routine &routine)
@@ -280,7 +283,17 @@ std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTi
 void Routines::begin(const QDateTime &scheduled, const Routine &routine)
 {
     const std::lock_guard lock(Frontmatter::changing);
-    ::write(handledUntil(scheduled, routine), routine);
+    State state = handledUntil(scheduled, routine);
+    state.running = scheduled;
+    ::write(state, routine);
+}
+
+void Routines::leave(const Routine &routine)
+{
+    const std::lock_guard lock(Frontmatter::changing);
+    State state = Routines::state(routine);
+    state.running.reset();
+    ::write(state, routine);
 }
 
 static QString historyFile(const Routine &routine)
@@ -331,6 +344,8 @@ void Routines::record(const RoutineRun &run, const Routine &routine)
     const std::lock_guard lock(Frontmatter::changing);
     Files::append(historyFile(routine), line(run));
     State state = handledUntil(run.scheduled, routine);
+    if (run.outcome != RoutineRun::Outcome::Skipped)
+        state.running.reset();
     if (run.outcome == RoutineRun::Outcome::Failed)
         ++state.failures;
     else if (run.outcome != RoutineRun::Outcome::Waiting)

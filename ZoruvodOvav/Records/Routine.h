@@ -102,6 +102,7 @@ QString text(const Routine &routine);
 struct State {
     std::optional<QDateTime> handled{}; // the latest run that was
     int failures = 0; // in a row
+    std::optional<QDateTime> running{}; // the run that was begun and hasn't ended
     bool operator==(const State &) const = default;
 };
 State state(const Routine &routine);
@@ -122,6 +123,7 @@ std::optional<Due> due(const Routine &routine, const QDateTime &now);
 
 // A time that was begun isn't due again, whatever comes of it.
 void begin(const QDateTime &scheduled, const Routine &routine);
+void leave(const Routine &routine); // the run that was begun, without a trace
 // Adds a run to the routine's history. A routine whose runs keep failing is paused.
 inline constexpr int failuresBeforePause = 3;
 void record(const RoutineRun &run, const Routine &routine);

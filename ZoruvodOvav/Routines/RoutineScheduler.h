@@ -46,6 +46,7 @@ private:
         std::optional<Task<void>> work{};
     };
 
+    void settle(const Routine &routine, const Workspace &workspace);
     void look(const Routine &routine, const Workspace &workspace, const QDateTime &now);
     void skip(const Routine &routine, const QDateTime &scheduled, const QString &note) const;
     bool start(const Routine &routine, const Routines::Due &due, const Workspace &workspace, const QDateTime &now, int most);
@@ -56,6 +57,7 @@ private:
     const Owner owner_;
     mutable std::mutex mutex_; // guards what follows
     std::map<Key, Running> running_;
+    std::map<Key, RoutineRun> unrecorded_;
     std::list<Task<void>> ended_; // which a task can't let go of itself
     QSet<std::pair<Key, qint64>> queued_; // due runs that wait for a place: they weren't missed
 };
