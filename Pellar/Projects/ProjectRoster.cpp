@@ -15,7 +15,13 @@
 static constexpr auto nameNeeded = "A project needs a name.";
 
 ProjectRoster::ProjectRoster(const Workspace &workspace) :
-    Roster(workspace, [this] { return [this, projects = Projects::discover().projects] { set_projects(projects); }; }),
+    Roster(workspace,
+        [this] {
+            return [this, found = Projects::discover()] {
+                set_projects(found.projects);
+                showProblems(found.problems);
+            };
+        }),
     agents_(ofWorkspace<AgentRoster>(workspace)), teams_(ofWorkspace<TeamRoster>(workspace))
 {
     // Agents and teams come and go with their projects.

@@ -13,6 +13,7 @@ class Roster : public QObject, public std::enable_shared_from_this<Roster> {
     Q_OBJECT
     QML_ANONYMOUS
     OBSERVED(bool, isRead) // before that nobody knows whether there are any
+    OBSERVED(QStringList, problems) // one sentence for each record that the lists lack because it can't be read
     OBSERVED(QStringList, leaving) // the handles of those that are being removed. Their chats have ended; new ones mustn't begin.
 
 public:
@@ -25,6 +26,7 @@ protected:
     // `read` runs in the workspace; what it gives shows what was read, on the main thread.
     using Show = std::function<void()>;
     Roster(const Workspace &workspace, const std::function<Show()> &read);
+    void showProblems(const QStringList &problems) { set_problems(problems); }
 
     // Does the work in the workspace, and reads anew, also when it failed. `done` is called after that.
     template <class Work>

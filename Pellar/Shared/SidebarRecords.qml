@@ -8,6 +8,7 @@ Item {
     id: records
 
     required property QtObject list // a SortedList
+    property var problems: [] // sentences on records that the list lacks
     property alias delegate: rows.delegate
     property alias kinds: bar.kinds
     property alias title: bar.title
@@ -29,9 +30,15 @@ Item {
         onWants: words => records.list.wanted = words
         onAdd: records.add()
     }
+    Column {
+        id: lacking
+        anchors.top: bar.bottom
+        width: parent.width
+        Repeater { model: records.problems; delegate: SidebarNote { required property string modelData; text: modelData } }
+    }
     SidebarRows {
         id: rows
-        anchors { top: bar.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
+        anchors { top: lacking.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
         model: records.list.rows
     }
 }

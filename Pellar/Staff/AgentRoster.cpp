@@ -32,6 +32,7 @@ static void noteLatest(AgentRoster::Uses &uses, const QString &handle, const QDa
 struct AgentRoster::Found {
     QList<Agent> agents{}, owned{};
     QList<Project> projects{};
+    QStringList problems{};
 
     std::optional<Agent> chief() const
     {
@@ -41,8 +42,12 @@ struct AgentRoster::Found {
     static Found read()
     {
         Found found;
-        for (const Agent &agent : Agents::discover().all())
+        const AgentCatalog catalog = Agents::discover();
+        for (const Agent &agent : catalog.all())
             (agent.isIndependent() ? found.agents : found.owned).append(agent);
+        found.problems = catalog.problems;
+        for (const Agent &agent : catalog.withoutModel) // it is in the list
+            found.problems.removeIf([&](const QString &problem) { return problem.startsWith('@' + agent.handle + ':'); });
         std::ranges::stable_partition(found.agents, &Agent::isChiefOfStaff);
         return found;
     }
@@ -65,6 +70,7 @@ void AgentRoster::show(const Found &found)
     projects_ = found.projects;
     set_agents(found.agents);
     set_owned(found.owned);
+    showProblems(found.problems);
     for (const Agent &agent : found.agents + found.owned) {
         const auto known = std::ranges::find(before, agent.handle, &Agent::handle);
         if (known != before.end() && *known != agent)

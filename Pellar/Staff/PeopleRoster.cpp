@@ -6,7 +6,12 @@
 static constexpr auto nameNeeded = "A human needs a name.";
 
 PeopleRoster::PeopleRoster(const Workspace &workspace) :
-    Roster(workspace, [this] { return [this, people = People::discover().people] { set_people(people); }; })
+    Roster(workspace, [this] {
+        return [this, found = People::discover()] {
+            set_people(found.people);
+            showProblems(found.problems);
+        };
+    })
 {
 }
 

@@ -14,12 +14,15 @@ static constexpr auto nameNeeded = "A team needs a name.";
 namespace {
 struct Found {
     QList<Team> teams{}, owned{};
+    QStringList problems{};
 
     static Found read()
     {
         Found found;
-        for (const Team &team : Teams::discover().teams)
+        const TeamCatalog catalog = Teams::discover();
+        for (const Team &team : catalog.teams)
             (team.isIndependent() ? found.teams : found.owned).append(team);
+        found.problems = catalog.problems;
         return found;
     }
 };
@@ -30,6 +33,7 @@ TeamRoster::TeamRoster(const Workspace &workspace) :
         return [this, found = Found::read()] {
             set_teams(found.teams);
             set_owned(found.owned);
+            showProblems(found.problems);
         };
     }),
     agents_(ofWorkspace<AgentRoster>(workspace))
@@ -59,8 +63,8 @@ void TeamRoster::add(const QString &name, const QString &handle, const QString &
 {
     const auto create = [=] {
         const QString clean = Typed::name(name, nameNeeded);
-        return Teams::create({.name = clean, .handle = Typed::handleFor(clean, handle, "team"), .description = Typed::line(description)},
-            Teams::folder());
+        return Teams::create(
+            {.name = clean, .handle = Typed::handleFor(clean, handle, "team"), .description = Typed::line(description)}, Teams::folder());
     };
     Roster::change(create, outcome);
 }

@@ -11,6 +11,7 @@ SidebarRecords {
     required property WorkspaceState window
 
     list: ProjectList { id: projects; roster: records.window.threads.projects }
+    problems: window.threads.projects.problems
     prompt: "Find a project"
     adds: "Add Project"
     onAdd: window.forms.open(FormKind.Project)

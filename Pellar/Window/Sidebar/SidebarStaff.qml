@@ -41,6 +41,7 @@ Item {
             title: filter => ["All", "Active", "Leaders", "Native", "Remote"][filter]
             kind: staff.personnel.agentFilter
             onChoseKind: filter => staff.personnel.agentFilter = filter
+            problems: staff.personnel.agents.problems
             prompt: "Find an agent"
             adds: "Add Agent"
             onAdd: staff.window.forms.open(FormKind.Agent)
@@ -55,6 +56,7 @@ Item {
             anchors.fill: parent
             visible: staff.personnel.page === Personnel.Humans
             list: people
+            problems: staff.personnel.people.problems
             prompt: "Find a human"
             adds: "Add Human"
             onAdd: staff.window.forms.open(FormKind.Human)
@@ -69,6 +71,7 @@ Item {
             anchors.fill: parent
             visible: staff.personnel.page === Personnel.Teams
             list: teams
+            problems: staff.personnel.teams.problems
             prompt: "Find a team"
             adds: "Create Team"
             onAdd: staff.window.forms.open(FormKind.Team)
