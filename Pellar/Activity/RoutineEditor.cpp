@@ -1,6 +1,7 @@
 #include "Activity/RoutineEditor.h"
 
 #include "Platform/Trouble.h"
+#include "Shared/FormTexts.h"
 #include "Shared/WorkspaceChanges.h"
 
 #include <algorithm>
@@ -17,7 +18,8 @@ public:
 
     LeftForms()
     {
-        QObject::connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, [this](const QString &workspace) { forms_.remove(workspace); });
+        QObject::connect(
+            &WorkspaceChanges::shared(), &WorkspaceChanges::removed, [this](const QString &workspace) { forms_.remove(workspace); });
     }
     static LeftForms &shared()
     {
@@ -42,6 +44,28 @@ private:
     QHash<QString, QHash<QString, Form>> forms_;
 };
 
+}
+
+static QString nameOf(const std::optional<Routine> &routine)
+{
+    return "Routine/" + (routine ? routine->handle : QString());
+}
+
+// The texts of a draft that the routine doesn't have, as they are kept for a later start of the program.
+static void keep(const RoutineDraft &draft, const std::optional<Routine> &routine, const Workspace &workspace)
+{
+    FormTexts::Texts texts{{"name", draft.name}, {"prompt", draft.prompt}};
+    if (routine)
+        texts.removeIf([&](const auto &text) { return text.value() == (text.key() == "name" ? routine->name : routine->prompt); });
+    texts.removeIf([](const auto &text) { return text.value().isEmpty(); });
+    FormTexts::shared().keep(nameOf(routine), texts, workspace);
+}
+
+static void takeKept(RoutineDraft &draft, const std::optional<Routine> &routine, const Workspace &workspace)
+{
+    const FormTexts::Texts texts = FormTexts::shared().of(nameOf(routine), workspace);
+    draft.name = texts.value("name", draft.name);
+    draft.prompt = texts.value("prompt", draft.prompt);
 }
 
 RoutineEditor::RoutineEditor(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
@@ -70,6 +94,8 @@ void RoutineEditor::open(const std::optional<Routine> &routine)
     draft_ = left ? left->draft : routine ? RoutineDraft(*routine, now()) : RoutineDraft();
     if (left && routine)
         draft_.follow(*routine, *left->routine, now());
+    if (!left)
+        takeKept(draft_, routine, workspace_);
     set_trouble({});
     set_isSaving(false);
     agents_.clear();
@@ -109,6 +135,7 @@ void RoutineEditor::setDraft(const RoutineDraft &draft)
     const bool isOtherProject = draft_.project != draft.project;
     draft_ = draft;
     LeftForms::shared().keep(workspace_.handle, {routine(), draft_});
+    keep(draft_, routine(), workspace_);
     update();
     emit draftChanged();
     if (isOtherProject)
@@ -165,7 +192,8 @@ void RoutineEditor::list()
         projectNames[project.handle] = project.name;
         add(projects, project.handle);
     }
-    for (auto [handle, handles, names] : {std::tuple(draft_.agent, &doers, &doerNames), std::tuple(draft_.project, &projects, &projectNames)}) {
+    for (auto [handle, handles, names] :
+        {std::tuple(draft_.agent, &doers, &doerNames), std::tuple(draft_.project, &projects, &projectNames)}) {
         add(*handles, handle);
         if (!names->contains(handle))
             (*names)[handle] = handle;
@@ -183,6 +211,7 @@ void RoutineEditor::list()
 void RoutineEditor::giveUp()
 {
     LeftForms::shared().drop(workspace_.handle, routine());
+    FormTexts::shared().forget(nameOf(routine()), workspace_);
     set_isOpen(false);
 }
 
@@ -192,10 +221,12 @@ void RoutineEditor::save()
         return;
     set_isSaving(true);
     set_trouble({});
-    const auto done = [self = QPointer(this), workspace = workspace_.handle, routine = routine()](const QString &trouble) {
-        if (trouble.isEmpty())
-            LeftForms::shared().drop(workspace, routine);
-        if (!self || self->workspace_.handle != workspace || self->routine() != routine)
+    const auto done = [self = QPointer(this), workspace = workspace_, routine = routine()](const QString &trouble) {
+        if (trouble.isEmpty()) {
+            LeftForms::shared().drop(workspace.handle, routine);
+            FormTexts::shared().forget(nameOf(routine), workspace);
+        }
+        if (!self || self->workspace_.handle != workspace.handle || self->routine() != routine)
             return; // another form is open by now
         self->set_isSaving(false);
         self->set_trouble(trouble);

@@ -14,13 +14,14 @@ ScrollArea {
     property string folder // of the chat that is to do the work
     property var workspace // in which that chat is
     property var begunIn // the same when the work was begun: the user may have left it before the files are copied
-    property var answers: ({})
+    property var answers: starts.kept(capability.id)
     readonly property bool canStart: starts.canStart(capability, answers) && !starting.isAwaited
 
     signal started(string text, var files, var workspace)
 
     function answer(name: string, words: string) {
         answers = Object.assign({}, answers, { [name]: words })
+        starts.keep(capability.id, answers)
     }
     function start() {
         if (!canStart)
@@ -28,6 +29,8 @@ ScrollArea {
         begunIn = workspace
         starts.prepare(capability, answers, given.files, folder, starting)
     }
+
+    Component.onDestruction: starts.keep(capability.id, {}) // it was begun, or another is opened
 
     GivenFiles { id: given }
     Outcome { id: starting; onCame: request => page.started(request.words, request.files, page.begunIn) }
@@ -73,6 +76,7 @@ ScrollArea {
                         Field {
                             name: question.modelData.name
                             placeholderText: question.modelData.hint
+                            given: page.answers[name] ?? ""
                             onTextEdited: page.answer(name, text)
                         }
                     }
@@ -82,6 +86,7 @@ ScrollArea {
                             implicitHeight: 62
                             name: question.modelData.name
                             placeholderText: question.modelData.hint
+                            given: page.answers[name] ?? ""
                             onEdited: page.answer(name, text)
                         }
                     }

@@ -22,7 +22,7 @@ Item {
 
     Component.onCompleted: atRest = box.smallHeight
 
-    QuickStart { id: starts }
+    QuickStart { id: starts; page: "home" }
 
     Flickable {
         id: area
@@ -121,6 +121,7 @@ Item {
                 placeholder: "Type a work request"
                 lines: 5
                 room: page.height - 104
+                draft: starts.draft
                 commands: starts.commands
                 onGrew: isTall => page.grew(isTall)
                 onSend: (text, files) => page.wantsChat(text, files)

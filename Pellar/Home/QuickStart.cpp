@@ -1,8 +1,11 @@
 #include "Home/QuickStart.h"
 
+#include "Chat/Composer/Drafts.h"
 #include "Formats/Attachment.h"
+#include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Records/Blueprint.h"
+#include "Shared/FormTexts.h"
 #include "Tools/Tools.h"
 
 #include <QDir>
@@ -13,6 +16,38 @@ static bool hasTool(const Capability &capability)
 {
     static const QMap<QString, QString> tools{{"images", "generate_image"}, {"video", "generate_video"}, {"music", "generate_music"}};
     return Tools::tool(tools[capability.id]) != nullptr;
+}
+
+// What is written on pages that are there for every workspace is kept in the default one.
+static Workspace everywhere()
+{
+    Workspace workspace;
+    workspace.handle = Workspaces::defaultHandle;
+    workspace.folder = DataFolder::path();
+    return workspace;
+}
+
+void QuickStart::setPage(const QString &page)
+{
+    page_ = page;
+    draft_ = Drafts::shared().of("page/" + page, everywhere());
+    emit draftChanged();
+}
+
+QVariantMap QuickStart::kept(const QString &start)
+{
+    QVariantMap answers;
+    for (const auto &[question, answer] : FormTexts::shared().of("QuickStart/" + start, everywhere()).asKeyValueRange())
+        answers[question] = answer;
+    return answers;
+}
+
+void QuickStart::keep(const QString &start, const QVariantMap &answers)
+{
+    FormTexts::Texts texts;
+    for (const auto &[question, answer] : answers.asKeyValueRange())
+        texts[question] = answer.toString();
+    FormTexts::shared().keep("QuickStart/" + start, texts, everywhere());
 }
 
 void QuickStart::refresh()

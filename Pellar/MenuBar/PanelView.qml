@@ -42,7 +42,7 @@ Item {
 
     PanelState { id: here; onEntered: Qt.callLater(panel.refresh) }
     Binding on readings { when: panel.isOpen; value: here.artifacts.readings; restoreMode: Binding.RestoreNone }
-    QuickStart { id: starts }
+    QuickStart { id: starts; page: "panel" }
     Timer { interval: 30000; repeat: true; running: panel.isOpen; onTriggered: panel.now = new Date() }
 
     PanelGround { anchors.fill: parent; theme: Surroundings.theme; backdrop: Surroundings.backdrop; outline: panel.outline; fillsAll: panel.isCut }
@@ -74,6 +74,7 @@ Item {
             anchors.bottom: parent.bottom
             width: parent.width
             placeholder: "Start a chat"
+            draft: starts.draft
             commands: starts.commands
             onSend: (text, files) => {
                 panel.dismissed()

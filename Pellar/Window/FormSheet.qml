@@ -39,6 +39,7 @@ WindowSheet {
     Component {
         id: agent
         AgentForm {
+            Component.onCompleted: sheet.window.forms.follow(sheet.row.number, this)
             personnel: sheet.window.personnel
             editing: sheet.row.record
             onCancel: sheet.end()
@@ -48,6 +49,7 @@ WindowSheet {
     Component {
         id: human
         PersonForm {
+            Component.onCompleted: sheet.window.forms.follow(sheet.row.number, this)
             personnel: sheet.window.personnel
             editing: sheet.row.record
             onCancel: sheet.end()
@@ -57,6 +59,7 @@ WindowSheet {
     Component {
         id: team
         TeamForm {
+            Component.onCompleted: sheet.window.forms.follow(sheet.row.number, this)
             personnel: sheet.window.personnel
             editing: sheet.row.record
             onCancel: sheet.end()
@@ -66,6 +69,7 @@ WindowSheet {
     Component {
         id: project
         ProjectForm {
+            Component.onCompleted: sheet.window.forms.follow(sheet.row.number, this)
             personnel: sheet.window.personnel
             roster: sheet.window.threads.projects
             editing: sheet.row.record

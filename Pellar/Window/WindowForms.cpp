@@ -1,6 +1,10 @@
 #include "Window/WindowForms.h"
 
+#include "Platform/DataFolder.h"
+#include "Shared/FormTexts.h"
 #include "Shared/WorkspaceChanges.h"
+
+#include <QMetaEnum>
 
 WindowForms::WindowForms()
 {
@@ -48,6 +52,11 @@ WindowForms::Found WindowForms::find(const WindowForm &form) const
     }
 }
 
+static QString nameOf(const WindowForm &form)
+{
+    return QString(QMetaEnum::fromType<FormKind::Value>().valueToKey(form.kind)) + '/' + form.handle;
+}
+
 // A form shows what has changed elsewhere. One whose record is gone goes with it, unless the user has it in front of them.
 void WindowForms::follow()
 {
@@ -60,6 +69,7 @@ void WindowForms::follow()
             form.record = record;
             all_.change(at, form);
         } else if (isRead && form.number != shown()) {
+            FormTexts::shared().forget(nameOf(form), personnel_->workspace());
             all_.remove(at);
         }
     }
@@ -99,11 +109,26 @@ void WindowForms::leaveNew()
         set_shown(0);
 }
 
+// Only the main window's own workspace opens forms, but for that of a new workspace.
+static std::optional<Workspace> workspaceOf(const WindowForm &form)
+{
+    return form.workspace.isEmpty() ? std::nullopt : Workspaces::named(form.workspace, DataFolder::path());
+}
+
+void WindowForms::follow(int number, QQuickItem *view) const
+{
+    const WindowForm *form = row(number);
+    if (const std::optional<Workspace> workspace = form ? workspaceOf(*form) : std::nullopt)
+        FormTexts::shared().follow(view, nameOf(*form), *workspace);
+}
+
 void WindowForms::end(int number)
 {
     const WindowForm *form = row(number);
     if (!form)
         return;
+    if (const std::optional<Workspace> workspace = workspaceOf(*form))
+        FormTexts::shared().forget(nameOf(*form), *workspace);
     const qsizetype at = form - all_.rows().constData();
     if (number != shown())
         return all_.remove(at);

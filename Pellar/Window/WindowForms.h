@@ -47,6 +47,7 @@ public:
     void leaveNew(); // unless it changes something
     Q_INVOKABLE void end(int number);
     Q_INVOKABLE void drop(int number); // one that has ended, once it is out of sight
+    Q_INVOKABLE void follow(int number, QQuickItem *view) const; // what is typed there outlives the program
 
 private:
     struct Found {

@@ -1,5 +1,6 @@
 #include "Screen.h"
 #include "Sessions/Sessions.h"
+#include "Shared/FormTexts.h"
 #include "Staff/Personnel.h"
 
 class AgentFormTest : public Sessions { };
@@ -20,4 +21,23 @@ TEST_F(AgentFormTest, ShowsWhatChangesElsewhereAndKeepsWhatWasTyped)
     EXPECT_TRUE(QTest::qWaitFor([&] { return now().role == "Editor"; }));
     EXPECT_EQ(now().name, "Ada L.");
     EXPECT_EQ(now().instructions, "Be brief.");
+}
+
+TEST_F(AgentFormTest, HasWhatWasTypedWhenTheProgramStartsAgain)
+{
+    Personnel personnel(place);
+    const auto open = [&](const QString &program) {
+        auto screen =
+            std::make_unique<Screen>("Staff/AgentForm", QVariantMap{{"personnel", QVariant::fromValue(&personnel)}}, QSize(520, 700));
+        Workspace kept = place;
+        kept.handle = program; // what it has read is its own
+        FormTexts::shared().follow(qobject_cast<QQuickItem *>(screen->window.rootObject()), "Agent/", kept);
+        return screen;
+    };
+    const auto first = open("first");
+    first->press("Researcher");
+    first->type("Editor");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Files::read(workspace.filePath("forms.json")).value_or("").contains("Editor"); }));
+    const auto second = open("second");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return second->named("Editor") != nullptr; }));
 }

@@ -19,6 +19,7 @@ FormField {
     note: fixed !== "" ? "A handle doesn't change: everything goes by it." : handle === "" && nothing !== "" ? nothing : calledOn + ": " + mark + (handle || example)
 
     Field {
+        readonly property bool isMade: true // from the name
         width: field.width
         enabled: field.fixed === ""
         placeholderText: field.fixed === "" ? field.example : ""
