@@ -6,7 +6,11 @@
 // The main window, with its toolbar on screen.
 class ToolbarTest : public testing::Test {
 protected:
-    ToolbarTest() { EXPECT_TRUE(shows("Settings")); }
+    ToolbarTest()
+    {
+        screen.window.requestActivate();
+        EXPECT_TRUE(shows("Settings"));
+    }
 
     bool shows(const QString &name)
     {
@@ -29,6 +33,7 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
     before->forceActiveFocus(Qt::TabFocusReason);
     QTest::keyClick(&screen.window, Qt::Key_Return);
     ASSERT_TRUE(shows("LOCAL SERVERS"));
+    ASSERT_TRUE(shows("Type a work request")); // the page below comes in later, with a box that wants the keyboard
     QSet<QQuickItem *> reached;
     for (int times = 0; times < 20; ++times) {
         QTest::keyClick(&screen.window, times < 15 ? Qt::Key_Tab : Qt::Key_Backtab);
