@@ -1,4 +1,5 @@
 #include "Asked.h"
+#include "Chat/Composer/Drafts.h"
 #include "Sessions/Sessions.h"
 #include "Staff/StaffLists.h"
 
@@ -45,6 +46,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     first->tabs()->shown()->send("slow");
     second->tabs()->mainChat()->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return second->tabs()->mainChat()->live() && first->tabs()->shown()->live(); }));
+    first->tabs()->mainChat()->draft()->setText("half written");
 
     const Asked removal([&](Outcome *outcome) { first->agents()->remove(ada, outcome); });
     EXPECT_EQ(removal.trouble, "");
@@ -55,6 +57,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     QTest::qWait(300);
     EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
     EXPECT_EQ(first->freeHandle("Ada", "agent"), "ada");
+    EXPECT_EQ(Drafts::shared().of("main/ada", place)->text(), "");
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
 }
 
