@@ -63,5 +63,6 @@ TEST(ChatRecord, FindsExchangesByRareWordsFirst)
     for (const ChatRecord::Exchange &exchange : record.search("garden wall", 2))
         found.append(exchange.prompt.text + " / " + (exchange.reply ? exchange.reply->text : "-"));
     EXPECT_EQ(found, (QStringList{"Where do the roses go? / By the wall in the garden", "Plan the garden walls / -"}));
+    EXPECT_EQ(record.search("blue garden", 1).value(0).prompt.text, "Paint the walls"); // the others speak of the garden
     EXPECT_TRUE(record.search("the", 0).isEmpty());
 }
