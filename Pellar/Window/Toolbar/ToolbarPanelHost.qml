@@ -134,16 +134,6 @@ Item {
                 before.forceActiveFocus(reason)
             }
         }
-        // A page that comes in below, or a chat that opens there, wants the keyboard too.
-        readonly property Item focused: Window.activeFocusItem
-        onFocusedChanged: if (enabled) Qt.callLater(keep)
-        function keep() {
-            let item = focused
-            while (item && item !== host && item !== host.parent)
-                item = item.parent
-            if (enabled && item === host.parent)
-                forceActiveFocus()
-        }
         // The card itself has the keyboard first. Its controls pass it on among themselves.
         function pass(isForward: bool) {
             const from = activeFocus && Window.activeFocusItem !== this ? Window.activeFocusItem : isForward ? item.first : item.last
