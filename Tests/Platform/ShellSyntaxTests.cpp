@@ -11,7 +11,7 @@
 using Commands = std::optional<QList<ShellCommand>>;
 using Words = std::optional<QList<ShellWord>>;
 
-static const QString home = "/home/u";
+static const QString home = "/none/u";
 
 TEST(ShellSyntax, SplitsALineIntoItsCommands)
 {
@@ -39,10 +39,10 @@ TEST(ShellSyntax, LeavesToTheUserWhatItDoesNotFollow)
 TEST(ShellSyntax, SplitsACommandIntoItsWords)
 {
     const QList<std::pair<QString, Words>> cases{
-        {"ls ~/Documents ~ a~b ~bob", {{{"ls"}, {"/home/u/Documents"}, {"/home/u"}, {"a~b"}, {.text = "~bob", .isUnknown = true}}}},
+        {"ls ~/Documents ~ a~b ~bob", {{{"ls"}, {"/none/u/Documents"}, {"/none/u"}, {"a~b"}, {.text = "~bob", .isUnknown = true}}}},
         {"echo \"a b\" 'c*' a\\ b '' \"\\a\\$\"", {{{"echo"}, {"a b"}, {"c*"}, {"a b"}, {""}, {"\\a$"}}}},
         {"rm *.txt $USER", {{{"rm"}, {.text = "*.txt", .isPattern = true}, {.text = "$USER", .isUnknown = true}}}},
-        {"cat ${HOME}/x \"$HOME\"/y $HOMES", {{{"cat"}, {"/home/u/x"}, {"/home/u/y"}, {.text = "$HOMES", .isUnknown = true}}}},
+        {"cat ${HOME}/x \"$HOME\"/y $HOMES", {{{"cat"}, {"/none/u/x"}, {"/none/u/y"}, {.text = "$HOMES", .isUnknown = true}}}},
         {"cat < in > out 2>&1", {{{"cat"}, {.text = "in", .isRedirection = true}, {.text = "out", .isRedirection = true, .isWritten = true}}}},
         {"cmd >&file # it's", {{{"cmd"}, {.text = "file", .isRedirection = true, .isWritten = true}}}},
         {"rm '['a]* a=~", {{{"rm"}, {.text = "[a]*", .isPattern = true, .isUnknown = true}, {.text = "a=~", .isUnknown = true}}}},
@@ -84,7 +84,7 @@ static constexpr const char *driver = R"(
 command_not_found_handle() { printf '%s\0' "$@" $'\1' >> "$folder.ran"; }
 a() { command_not_found_handle a "$@"; }
 b() { command_not_found_handle b "$@"; }
-PATH=/none HOME=/home/u number=0
+PATH=/none HOME=/none/u number=0
 while IFS= read -r -d '' line; do
     folder=$PWD/$((number++))
     (cd "$folder"; trap wait EXIT; eval "$line") < /dev/null &> /dev/null
