@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 
 static QString workspace()
 {
+    // Before its chats are shown, those that an earlier program left in the middle of a turn are brought to their end.
     for (const TurnJournals::Kept &turn : TurnJournals::keep(DataFolder::path()))
         MainThread::later([turn] { Drafts::shared().settleBegun(turn.prompt, turn.at, turn.workspace); });
     return Workspaces::shown().name;
