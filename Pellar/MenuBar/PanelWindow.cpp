@@ -42,7 +42,10 @@ void PanelWindow::open(const std::optional<QRect> &item)
     if (QGuiApplication::platformName().startsWith("wayland")) // which puts it where it likes
         place = PanelPlace::in(room);
     const QPainterPath outline = place.outline();
-    const bool isCut = X11::isThere() && !X11::hasCompositor(); // or it would have black corners
+    bool isCut = X11::isThere() && !X11::hasCompositor(); // or it would have black corners
+    if (isCut && !handle())
+        setColor(Qt::black); // for good: one that can be seen through takes the display server twice as long
+    isCut |= color().alpha() == 255;
     rootObject()->setProperty("outline", QVariant::fromValue(outline));
     rootObject()->setProperty("pointsDown", place.isAbove);
     rootObject()->setProperty("isCut", isCut);
