@@ -5,7 +5,9 @@
 #include <QDir>
 #include <QTcpServer>
 #include <QTest>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <iostream>
 
 static Program started(const QString &line)
 {
@@ -52,6 +54,30 @@ TEST(Program, EndsWithAllThatItStartedWhenTheApplicationEnds)
     ASSERT_TRUE(writes(program, "ready\n"));
     ChildProgram::killAll();
     EXPECT_TRUE(ends(program, "It ended (signal 9).")); // the one in the background held the output open
+}
+
+TEST(Program, EndsAlsoWhenTheApplicationIsKilled)
+{
+    static constexpr auto mark = "IS_TO_BE_KILLED";
+    if (qEnvironmentVariableIsSet(mark)) { // this is the application
+        const Program program = started("sleep 100");
+        std::cout << "It runs as " << *program.state().processID << ' ' << std::endl;
+        QTest::qWait(100'000);
+    }
+    const QString line = "'%1' --gtest_filter=Program.EndsAlsoWhenTheApplicationIsKilled";
+    Program application;
+    application.start(line.arg(QCoreApplication::applicationFilePath()), QDir::tempPath(),
+        {{mark, "1"}, {"GTEST_TOTAL_SHARDS", "1"}, {"GTEST_SHARD_INDEX", "0"}});
+    const auto number = [&] { return application.state().output.section("It runs as ", 1).section(' ', 0, 0); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !number().isEmpty(); }, 30'000)) << qPrintable(application.state().output);
+    QFile program("/proc/" + number() + "/cmdline");
+    ASSERT_TRUE(program.open(QIODevice::ReadOnly));
+    program.close();
+    ::kill(*application.state().processID, SIGKILL);
+    EXPECT_TRUE(QTest::qWaitFor([&] { // one that has ended may still be listed, without its words
+        program.close();
+        return !program.open(QIODevice::ReadOnly) || program.readAll().isEmpty();
+    }));
 }
 
 TEST(Program, FailsToStartInAMissingFolder)
