@@ -18,23 +18,25 @@ QString MadeText::when(const QDateTime &at, const QDateTime &now)
     return isSameDay(at, now) ? timeOf(at) : Text::dateAndTime(at.toLocalTime());
 }
 
-static QString addressOf(const QVariant &site)
+// Where it is served, or that this failed: the thing's page says why.
+static QString stateOf(const QVariant &site)
 {
-    return site.isValid() ? site.value<Site>().shortAddress() : QString();
+    const Site known = site.value<Site>();
+    return !known.isRunning() && !known.isStarting && !known.trouble.isEmpty() ? "Failed" : known.shortAddress();
 }
 
 QString MadeText::ofTile(const Artifact &artifact, const QVariant &site, const QDateTime &now)
 {
-    const QString address = addressOf(site);
+    const QString state = stateOf(site);
     return artifact.kindTitle() + " · " +
-        (!address.isEmpty()                    ? address
+        (!state.isEmpty()                      ? state
                 : !artifact.progress.isEmpty() ? "In progress"
                                                : when(artifact.at, now));
 }
 
 QString MadeText::ofRow(const Artifact &artifact, const QVariant &site)
 {
-    return artifact.kindTitle() + Text::following(" · ", addressOf(site)) + Text::following(" · Part of ", artifact.partOf) +
+    return artifact.kindTitle() + Text::following(" · ", stateOf(site)) + Text::following(" · Part of ", artifact.partOf) +
         Text::following(" · ", artifact.project);
 }
 

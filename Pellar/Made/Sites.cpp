@@ -4,6 +4,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
+#include "Platform/Text.h"
 
 #include <QDesktopServices>
 #include <QUrl>
@@ -68,15 +69,32 @@ static bool serves(const Service &service, const Site &site)
     return service.name.compare(site.creation.handle, Qt::CaseInsensitive) == 0 && Files::isAtOrIn(service.folder, site.id);
 }
 
+// Why a program doesn't run any more that nobody stopped; empty for what runs.
+static QString endOf(const Service &service)
+{
+    const std::optional<Program::State> state = Services::output(service);
+    return state && state->ended ? *state->ended + Text::following("\n\n", Program::problems(state->output, 6000)) : QString();
+}
+
 void Sites::show(QList<Site> sites)
 {
-    const QList<Service> running = Services::all();
+    QList<Service> running = Services::all();
+    QList<std::pair<Service, QString>> ended; // which stay there, so that agents can read what they wrote
+    running.removeIf([&](const Service &service) {
+        const QString end = endOf(service);
+        if (!end.isEmpty())
+            ended.append({service, end});
+        return !end.isEmpty();
+    });
     QList<Service> others = running;
     for (Site &site : sites) {
         const auto service = std::ranges::find_if(running, [&](const Service &service) { return serves(service, site); });
         site.service = service == running.end() ? std::nullopt : std::optional(*service);
         site.isStarting = starting_.contains(site.id);
         site.trouble = trouble_.value(site.id);
+        for (const auto &[service, end] : ended)
+            if (serves(service, site) && !site.isStarting)
+                site.trouble = end;
         others.removeIf([&](const Service &service) { return serves(service, site); });
     }
     rows_.show(sites);

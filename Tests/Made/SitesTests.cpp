@@ -40,3 +40,29 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     EXPECT_FALSE(site("").isRunning());
     EXPECT_EQ(sites->serversRunning(), others);
 }
+
+TEST_F(SitesTest, AreNotShownAsRunningWhenTheirProgramHasEnded)
+{
+    write("extensions/blueprints/lamp/BLUEPRINT.md", "---\ndescription: x\nrun: perl lamp.pl\n---\nx");
+    write("extensions/blueprints/lamp/stages/1-write.md", "---\nproduces: lamp.pl\n---\nx");
+    write("creations/lamp/creation.json", R"({"blueprint": "lamp", "created": "2026-01-01T00:00:00Z"})");
+    write("creations/lamp/lamp.pl", // answers once
+        R"(use IO::Socket::INET;
+           my $all = IO::Socket::INET->new(LocalAddr => $ENV{HOST}, LocalPort => $ENV{PORT}, Listen => 5);
+           my $one = $all->accept; <$one>; print $one "HTTP/1.0 200 Yes\r\n\r\n"; close $one;
+           print "out of oil\n"; exit 3;)");
+    const std::shared_ptr<Sites> sites = ofWorkspace<Sites>(Workspace{.handle = "trial", .folder = folder.path()});
+    sites->refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return sites->isRead(); }));
+    ASSERT_EQ(sites->sites().size(), 1);
+    const auto others = sites->serversRunning();
+    sites->start(sites->sites().first().id);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !sites->sites().first().isStarting; }, 30'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        sites->noteRunning();
+        return !sites->sites().first().isRunning();
+    }));
+    EXPECT_EQ(sites->sites().first().trouble, "It ended (exit status 3).\n\nout of oil");
+    EXPECT_EQ(sites->serversRunning(), others);
+    sites->stop(sites->sites().first().id);
+}
