@@ -7,4 +7,5 @@ Text {
     textFormat: Text.PlainText
     horizontalAlignment: Text.AlignLeft
     elide: wrapMode === Text.NoWrap ? Text.ElideRight : Text.ElideNone
+    maximumLineCount: wrapMode === Text.NoWrap ? 1 : 1e6 // a file's name may have a line break
 }

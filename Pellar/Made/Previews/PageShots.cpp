@@ -54,17 +54,18 @@ QImage PageShots::picture(const QString &page)
         const QString folder = ThisProgram::cacheFolder() + "/PageShots", kept = folder + '/' + name;
         if (const QImage picture(kept); !picture.isNull())
             return picture;
+        QImage picture;
         try {
-            const QImage picture = taken(page);
+            picture = taken(page);
             QByteArray data;
             QBuffer buffer(&data);
             if (!picture.isNull() && picture.save(&buffer, "PNG")) {
                 Files::makeFolder(folder);
                 Files::write(kept, data);
             }
-            return picture;
         } catch (const Failure &) {
-            return {};
+            // There is none, or no room to keep it.
         }
+        return picture;
     });
 }
