@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -22,6 +23,12 @@ protected:
         QFile::link(home.filePath("secret.txt"), root + "/out.txt");
         QFile::link(root + "/a b.TXT", root + "/in");
         ::mkfifo(QFile::encodeName(root + "/pipe").constData(), 0600);
+    }
+
+    QByteArray answer(const QByteArray &request) const
+    {
+        const StaticFileServer::Response response = StaticFileServer::response(request, root);
+        return response.start + (response.rest ? response.rest->readAll() : QByteArray());
     }
 
     const QTemporaryDir home;
@@ -50,11 +57,27 @@ TEST_F(StaticFileServerTest, AnswersWithFilesOfItsFolderAlone)
              {"get / HTTP/1.1", "405 Method Not Allowed", plain, "Only GET and HEAD.\n"},
              {"GET", "405 Method Not Allowed", plain, "Only GET and HEAD.\n"},
          })
-        EXPECT_EQ(QString(StaticFileServer::response(which.request, root)),
+        EXPECT_EQ(QString(answer(which.request)),
             QString("HTTP/1.1 " + which.status + "\r\nContent-Type: " + which.type + "\r\nContent-Length: " +
                 QByteArray::number(which.body.size()) + "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" + which.body));
-    EXPECT_TRUE(StaticFileServer::response("HEAD / HTTP/1.1", root)
-                    .endsWith("Content-Length: 4\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n"));
+    EXPECT_TRUE(answer("HEAD / HTTP/1.1").endsWith("Content-Length: 4\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n"));
+}
+
+TEST_F(StaticFileServerTest, SendsAFilmWholeWhileOthersAreAnswered)
+{
+    QByteArray film;
+    for (int number = 0; film.size() < 9'000'000; ++number)
+        film += QByteArray::number(number) + ' ';
+    Files::write(root + "/film.mp4", film);
+    StaticFileServer server(root, false);
+    const QString address = QString("http://127.0.0.1:%1/").arg(server.start(18420));
+    QTcpSocket slow;
+    slow.setReadBufferSize(1000);
+    slow.connectToHost("127.0.0.1", quint16(QUrl(address).port()));
+    slow.write("GET /film.mp4 HTTP/1.1\r\n\r\n");
+    ASSERT_TRUE(slow.waitForReadyRead());
+    EXPECT_EQ(HTTPSession().send({.url = QUrl(address + "docs")}).text(), "docs");
+    EXPECT_EQ(HTTPSession().send({.url = QUrl(address + "film.mp4")}).text(), film);
 }
 
 TEST_F(StaticFileServerTest, ListensOnTheFirstPortThatIsFreeOnBothLocalAddresses)

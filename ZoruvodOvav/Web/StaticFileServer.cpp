@@ -12,6 +12,7 @@
 #include <QThread>
 
 static constexpr qsizetype longestHead = 65536;
+static constexpr qint64 piece = 1 << 18; // of a file, as much as waits to be sent at a time
 
 // All servers work on one thread of their own, since browsers ask while the rest of the program is busy. It runs until the program
 // ends.
@@ -34,6 +35,25 @@ static void runOnWorker(Work work)
     QMetaObject::invokeMethod(worker(), work, Qt::BlockingQueuedConnection);
 }
 
+static void send(const StaticFileServer::Response &response, QTcpSocket *socket)
+{
+    socket->write(response.start);
+    if (!response.rest)
+        return socket->disconnectFromHost();
+    const auto sendOn = [socket, file = response.rest, length = response.rest->size()] {
+        while (file->pos() < length && socket->bytesToWrite() < piece) {
+            const QByteArray bytes = file->read(std::min(piece, length - file->pos()));
+            if (bytes.isEmpty()) // it was cut shorter meanwhile
+                return socket->abort();
+            socket->write(bytes);
+        }
+        if (file->pos() == length)
+            socket->disconnectFromHost();
+    };
+    QObject::connect(socket, &QTcpSocket::bytesWritten, socket, sendOn);
+    sendOn();
+}
+
 static void serve(QTcpSocket *socket, const QString &root, const StaticFileServer::Gives &gives)
 {
     QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
@@ -45,8 +65,7 @@ static void serve(QTcpSocket *socket, const QString &root, const StaticFileServe
         if (end < 0)
             return;
         socket->disconnect(SIGNAL(readyRead()));
-        socket->write(StaticFileServer::response(QString::fromUtf8(head.left(end)), root, gives));
-        socket->disconnectFromHost();
+        send(StaticFileServer::response(QString::fromUtf8(head.left(end)), root, gives), socket);
     });
 }
 
@@ -115,28 +134,28 @@ void StaticFileServer::stop()
         runOnWorker([&] { listeners.clear(); });
 }
 
-static QByteArray reply(const char *status, const QString &type, const QByteArray &body, bool withBody)
+static QByteArray headOf(const char *status, const QString &type, qint64 length)
 {
-    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() +
-        "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" +
-        (withBody ? body : QByteArray());
+    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() + "\r\nContent-Length: " + QByteArray::number(length) +
+        "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n";
 }
 
-QByteArray StaticFileServer::response(const QString &head, const QString &root, const Gives &gives)
+StaticFileServer::Response StaticFileServer::response(const QString &head, const QString &root, const Gives &gives)
 {
     const QStringList line = head.section("\r\n", 0, 0).split(' ', Qt::SkipEmptyParts);
-    const QString plain = "text/plain; charset=utf-8";
+    const auto words = [](const char *status, const QByteArray &body, bool withBody) {
+        return Response{headOf(status, "text/plain; charset=utf-8", body.size()) + (withBody ? body : QByteArray())};
+    };
     if (line.size() < 2 || (line[0] != "GET" && line[0] != "HEAD"))
-        return reply("405 Method Not Allowed", plain, "Only GET and HEAD.\n", true);
+        return words("405 Method Not Allowed", "Only GET and HEAD.\n", true);
     const bool withBody = line[0] == "GET";
-    if (const std::optional<QString> found = file(line[1], root); found && (!gives || gives(Files::resolved(*found)))) {
-        try {
-            if (const std::optional<QByteArray> contents = Files::read(*found))
-                return reply("200 OK", contentType(*found), *contents, withBody);
-        } catch (const Failure &) { // an unreadable file is none
-        }
+    const std::optional<QString> found = file(line[1], root);
+    if (found && QFileInfo(*found).isFile() && (!gives || gives(Files::resolved(*found)))) {
+        const auto contents = std::make_shared<QFile>(*found);
+        if (contents->open(QIODevice::ReadOnly)) // an unreadable file is none
+            return {headOf("200 OK", contentType(*found), contents->size()), withBody ? contents : nullptr};
     }
-    return reply("404 Not Found", plain, "Nothing at " + line[1].toUtf8() + ".\n", withBody);
+    return words("404 Not Found", "Nothing at " + line[1].toUtf8() + ".\n", withBody);
 }
 
 std::optional<QString> StaticFileServer::file(const QString &target, const QString &root)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QFile>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -24,8 +24,12 @@ public:
     // No new connection is taken; those that are open get their answer.
     void stop();
 
-    // The whole answer to the head of a request.
-    static QByteArray response(const QString &head, const QString &root, const Gives &gives = {});
+    // What the head of a request is answered with.
+    struct Response {
+        QByteArray start;
+        std::shared_ptr<QFile> rest{}; // which may be larger than the memory; open, or none
+    };
+    static Response response(const QString &head, const QString &root, const Gives &gives = {});
     // The file that a request asks for.
     static std::optional<QString> file(const QString &target, const QString &root);
     static QString contentType(const QString &file);

@@ -86,7 +86,7 @@ void Player::fail(const QString &reason)
 {
     if (!isPlaying() || std::exchange(isSecondTry_, true)) {
         set_isPlaying(false);
-        set_trouble(reason.isEmpty() ? "It couldn't be played." : reason);
+        set_trouble(reason.isEmpty() ? "It couldn't be played." : "It couldn't be played: " + reason);
         return;
     }
     const auto tryAgain = [this] {
