@@ -3,6 +3,7 @@
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
 #include "Sessions.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/SessionConversations.h"
 
@@ -114,6 +115,18 @@ TEST_F(Conversations, EndWithTheAgentThatWasAsked)
     RunningWork::end(place.folder + "/agents/bo");
     EXPECT_EQ(asking.get(), "@bo was removed while it worked on this.");
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+
+    const auto asked = [&] {
+        result([&] { return ours.ask("bo", "Hello", {}, context); });
+        return ours.sessionIDs().value("bo");
+    };
+    const QString before = asked();
+    EXPECT_EQ(asked(), before);
+    within([&] {
+        AgentsChats::remove(agents["bo"]);
+        Agents::change(agents["bo"], {.role = "Cook"}); // somebody else by now
+    });
+    EXPECT_NE(asked(), before);
 }
 
 TEST_F(Conversations, BringBackWhatWasRead)

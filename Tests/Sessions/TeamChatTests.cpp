@@ -1,9 +1,11 @@
 #include "Failing.h"
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
+#include "Platform/RunningWork.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/LiveTeamChat.h"
 #include "Sessions/ProjectChats.h"
 
@@ -301,6 +303,33 @@ TEST_F(TeamChatTest, StaysDeleted)
     EXPECT_THROW(turn.get(), Cancelled);
     EXPECT_EQ(failure([&] { send(*chat, "Hello"); }), "This chat was deleted, so nothing more can be said in it.");
     EXPECT_FALSE(QFileInfo::exists(TeamChats::folder("c1", team)));
+}
+
+TEST_F(TeamChatTest, IsLeftByAnAgentThatIsRemoved)
+{
+    const auto chat = this->chat();
+    send(*chat, "@bo, the code is 4711");
+    std::promise<void> begun;
+    ran = [&](const QString &) -> ToolOutput {
+        begun.set_value();
+        sleepFor(std::chrono::hours(1));
+        return {};
+    };
+    says = [](const QString &handle, const QString &) { return handle == "bo" ? "run it" : "Fine"; };
+    Task turn([&] { return send(*chat, "@bo and @cy: go on"); });
+    begun.get_future().wait();
+    const Agent bo = within([] { return *Agents::named("bo", Agents::folder()); });
+    RunningWork::end(place.folder + "/agents/bo");
+    EXPECT_EQ(turn.get(), (Lines{"Bo couldn't answer: @bo was removed while it worked on this.", "cy: Fine"}));
+
+    within([&] {
+        AgentsChats::remove(bo);
+        Agents::remove(bo, false);
+        Agents::create({.name = "Bo", .handle = "bo", .role = "Cook", .brain = *bo.brain()}, Agents::folder());
+    });
+    says = [](const QString &, const QString &) { return "Hello"; };
+    send(*chat, "@bo, who are you?");
+    EXPECT_TRUE(heard["bo"].last().contains("The user: @bo, the code is 4711\n@bo: I am bo")); // told anew, as somebody who was never here
 }
 
 TEST(TeamChats, FindWhomATextNames)

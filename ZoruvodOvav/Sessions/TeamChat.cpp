@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/ChatSteps.h"
 #include "Sessions/HarnessWords.h"
 #include "Sessions/ProjectChats.h"
@@ -222,7 +223,7 @@ TeamChat::Spoken TeamChat::speak(const Agent &agent, const TeamSeat &seat, const
     const TeamChats::Kept kept = this->kept();
     session->outsideContent().mark(kept.readOutsideContent, kept.readPrivateContent);
     const auto marks = qScopeGuard([&] { takeOver(session->outsideContent()); });
-    Spoken spoken{.reply = speech(*session, relay).reply};
+    Spoken spoken{.reply = AgentsChats::turn(agent, [&] { return speech(*session, relay).reply; })};
     for (const auto &[step, after] : steps->placed())
         spoken.steps.append(step);
     return spoken;

@@ -1,0 +1,51 @@
+#include "Sessions/AgentsChats.h"
+
+#include "Platform/Files.h"
+#include "Platform/RunningWork.h"
+#include "Sessions/MainChat.h"
+#include "Sessions/ProjectChats.h"
+#include "Sessions/SessionFile.h"
+#include "Sessions/SessionStore.h"
+
+#include <QFileInfo>
+
+ProviderReply AgentsChats::turn(const Agent &agent, const std::function<ProviderReply()> &work)
+{
+    try {
+        return RunningWork::run(MainChats::folder(agent), work);
+    } catch (const Cancelled &) {
+        throwIfCancelled();
+        throw Failure('@' + agent.handle + " was removed while it worked on this.");
+    }
+}
+
+static void removeSeat(const QString &seat)
+{
+    if (!QFileInfo::exists(seat))
+        return;
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(SessionStore(seat).file(MainChats::id));
+    const std::lock_guard lock(shared->writing);
+    Files::trash(seat);
+    ++shared->removals; // a chat that has it open writes nothing more there
+}
+
+QStringList AgentsChats::remove(const Agent &agent)
+{
+    QStringList gone;
+    const SessionStore store;
+    for (const SessionInfo &thread : store.list(agent)) {
+        store.remove(thread.id);
+        gone.append(thread.id);
+    }
+    QList<Team> rooms = Teams::discover().teams;
+    for (const Project &project : Projects::discover().projects)
+        rooms.append(ProjectChats::room(project));
+    for (const Team &room : rooms) {
+        QStringList chats{TeamChats::mainID};
+        for (const TeamChatInfo &chat : TeamChats::list(room))
+            chats.append(chat.id);
+        for (const QString &chat : chats)
+            removeSeat(TeamChats::folder(chat, room) + "/seats/" + agent.handle);
+    }
+    return gone;
+}

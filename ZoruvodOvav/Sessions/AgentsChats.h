@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Providers/Provider.h"
+#include "Records/Agent.h"
+
+#include <functional>
+
+// What becomes of an agent's chats, and of its work in those of others, when it is removed.
+namespace AgentsChats {
+
+// Runs a turn of the agent's in a chat that isn't its own. It ends when the agent is removed, and fails.
+ProviderReply turn(const Agent &agent, const std::function<ProviderReply()> &work);
+
+// Removes the agent's threads, but for those in projects, and what it remembers of group chats: the next one of its handle knows
+// nothing of them. Gives the IDs of the threads.
+QStringList remove(const Agent &agent);
+
+}
