@@ -129,7 +129,12 @@ void ChatWindows::rename(const SessionInfo &chat, const QString &name, const Cha
 
 void ChatWindows::remove(const SessionInfo &chat, const ChatLibrary::Done &done)
 {
+    const auto removed = [=, workspace = Workspaces::current()](const QString &trouble) {
+        if (trouble.isEmpty())
+            Drafts::shared().forget({"session/" + chat.id}, workspace);
+        done(trouble);
+    };
     // While it works it would save the chat again.
     OpenChats::shared().closeSaved(chat.id, Workspaces::current(),
-        [=, this, workspace = Workspaces::current()] { Workspaces::within(workspace, [&] { library_.remove(chat, done); }); });
+        [=, this, workspace = Workspaces::current()] { Workspaces::within(workspace, [&] { library_.remove(chat, removed); }); });
 }

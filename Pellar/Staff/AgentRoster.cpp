@@ -8,8 +8,10 @@
 #include "Platform/MainThread.h"
 #include "Platform/Trouble.h"
 #include "Records/RecordFile.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/SessionStore.h"
+#include "Shared/FormTexts.h"
 #include "Staff/Typed.h"
 
 static const char chiefsDescription[] = "Ask first, about anything: Pellar knows the other agents and brings in whoever is needed.";
@@ -247,11 +249,14 @@ void AgentRoster::remove(const Agent &agent, Outcome *outcome)
         OpenChats::shared().closeAgents(agent.handle, workspace, then);
     };
     const auto remove = [agent, workspace = workspace()] {
-        const SessionStore store;
-        for (const SessionInfo &session : store.list(agent))
-            store.remove(session.id);
+        QStringList gone{"agent/" + agent.handle};
+        for (const QString &thread : AgentsChats::remove(agent))
+            gone.append("session/" + thread);
         Agents::remove(agent, true);
-        MainThread::later([=] { Drafts::shared().forget("agent/" + agent.handle, workspace); });
+        MainThread::later([=] {
+            Drafts::shared().forget(gone, workspace);
+            FormTexts::shared().forget("Agent/" + agent.handle, workspace);
+        });
     };
     Roster::remove(agent.handle, agent.file->section('/', 0, -2), closeChats, remove, outcome);
 }

@@ -1,6 +1,8 @@
 #include "Staff/PeopleRoster.h"
 
 #include "Platform/Failure.h"
+#include "Platform/MainThread.h"
+#include "Shared/FormTexts.h"
 #include "Staff/Typed.h"
 
 static constexpr auto nameNeeded = "A human needs a name.";
@@ -51,10 +53,11 @@ void PeopleRoster::change(
 
 void PeopleRoster::remove(const Person &person, Outcome *outcome)
 {
-    const auto remove = [person] {
+    const auto remove = [person, workspace = workspace()] {
         if (person.isYou)
             throw Failure("Your own record can't be removed.");
         People::remove(person, true);
+        MainThread::later([=] { FormTexts::shared().forget("Human/" + person.handle, workspace); });
     };
     Roster::change(remove, outcome);
 }

@@ -76,7 +76,9 @@ TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
     const std::shared_ptr<LiveSession> live = chat->live();
     chat->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return live->items().rows().size() == 4; }));
+    chat->draft()->setText("half written");
     EXPECT_EQ(outcome([&](const auto &done) { windows.remove(saved, done); }), "");
+    EXPECT_EQ(Drafts::shared().of("session/" + saved.id, place)->text(), "");
     EXPECT_FALSE(live->isRunning());
     EXPECT_FALSE(shown());
     EXPECT_TRUE(isTabClosed);

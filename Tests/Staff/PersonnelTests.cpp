@@ -1,6 +1,7 @@
 #include "Asked.h"
 #include "Chat/Composer/Drafts.h"
 #include "Sessions/Sessions.h"
+#include "Shared/FormTexts.h"
 #include "Staff/StaffLists.h"
 
 #include <QDir>
@@ -47,6 +48,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     second->tabs()->mainChat()->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return second->tabs()->mainChat()->live() && first->tabs()->shown()->live(); }));
     first->tabs()->mainChat()->draft()->setText("half written");
+    FormTexts::shared().keep("Agent/ada", {{"Role", "Half changed"}}, place);
 
     const Asked removal([&](Outcome *outcome) { first->agents()->remove(ada, outcome); });
     EXPECT_EQ(removal.trouble, "");
@@ -58,6 +60,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
     EXPECT_EQ(first->freeHandle("Ada", "agent"), "ada");
     EXPECT_EQ(Drafts::shared().of("main/ada", place)->text(), "");
+    EXPECT_TRUE(FormTexts::shared().of("Agent/ada", place).isEmpty());
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
 }
 

@@ -102,12 +102,18 @@ void Drafts::settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat
     emit draft->changed();
 }
 
-void Drafts::forget(const QString &partner, const Workspace &workspace)
+void Drafts::forget(const QStringList &gone, const Workspace &workspace)
 {
     Desk &desk = this->desk(workspace);
-    const QString main = QString(partner).replace("agent/", "main/"); // teams and projects are called the same there
+    const auto isTheirs = [&](const QString &key) {
+        const QString chat = key + '/';
+        return std::ranges::any_of(gone, [&](const QString &one) {
+            const QString main = QString(one).replace("agent/", "main/"); // the others are called the same there
+            return chat.startsWith(main + '/') || (chat.startsWith(begun) && chat.contains('/' + one + '/')); // an agent's in projects, too
+        });
+    };
     for (const QString &key : desk.drafts.keys())
-        if (const QString chat = key + '/'; chat.startsWith(main + '/') || chat.startsWith(begun + partner + '/')) {
+        if (isTheirs(key)) {
             desk.drafts.remove(key);
             desk.isChanged = true;
         }

@@ -22,8 +22,9 @@ public:
     void leave(ChatDraft &draft, const QString &partner, const Workspace &workspace);
     // A new chat has come to be.
     void settle(const std::shared_ptr<ChatDraft> &draft, const QString &chat, const Workspace &workspace);
-    // Somebody is gone: "agent/ada", "team/design" or "project/site". One with the same handle begins without their words.
-    void forget(const QString &partner, const Workspace &workspace);
+    // Somebody or a saved chat is gone: "agent/ada", "team/design", "project/site" or "session/" and its ID. One with the same handle
+    // begins without their words.
+    void forget(const QStringList &gone, const Workspace &workspace);
     // The message with which a new chat began in an earlier program stands there by now.
     void settleBegun(const QString &message, const QDateTime &at, const Workspace &workspace);
 
