@@ -26,7 +26,7 @@ Item {
         Accessible.role: Accessible.Grouping
         Accessible.name: "Video: " + view.name
 
-        FileLook { anchors.fill: parent; visible: !player.hasPicture; file: view.file; edge: view.most; revision: view.revision }
+        FileLook { anchors.fill: parent; visible: !player.hasPicture && player.trouble === ""; file: view.file; edge: view.most; revision: view.revision }
         Player { id: player; anchors.fill: parent; file: view.file }
         TapHandler { onTapped: player.toggle() }
         Words {

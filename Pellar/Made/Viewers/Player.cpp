@@ -1,6 +1,7 @@
 #include "Made/Viewers/Player.h"
 
 #include <QAudioOutput>
+#include <QFileInfo>
 #include <QMediaPlayer>
 #include <QQuickWindow>
 #include <QSGImageNode>
@@ -86,7 +87,9 @@ void Player::fail(const QString &reason)
 {
     if (!isPlaying() || std::exchange(isSecondTry_, true)) {
         set_isPlaying(false);
-        set_trouble(reason.isEmpty() ? "It couldn't be played." : "It couldn't be played: " + reason);
+        set_trouble(!QFileInfo::exists(file_) ? "It isn't there any more."
+                : reason.isEmpty()            ? "It couldn't be played."
+                                              : "It couldn't be played: " + reason);
         return;
     }
     const auto tryAgain = [this] {
