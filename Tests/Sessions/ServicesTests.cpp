@@ -1,6 +1,7 @@
 #include "Failing.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
+#include "Platform/Task.h"
 #include "Sessions/Services.h"
 
 #include <QTemporaryDir>
@@ -34,6 +35,13 @@ TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
     EXPECT_EQ(Services::stop("shop", folder.filePath("elsewhere")), 0);
     EXPECT_EQ(Services::stop("SHOP"), 1);
     EXPECT_TRUE(Services::all().isEmpty());
+
+    const auto start = [&] { return Services::program(server, folder.path(), "shop", "The shop", 20s); };
+    Task<Service> byTheUser(start), byAnAgent(start);
+    byTheUser.get();
+    byAnAgent.get();
+    EXPECT_EQ(Services::all().size(), 1);
+    Services::stopAll();
 
     const std::tuple<QString, std::chrono::seconds, QString> cases[] = {
         {"echo 'a.c: error: no'; exit 1", 20s,

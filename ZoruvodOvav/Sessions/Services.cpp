@@ -4,6 +4,7 @@
 #include "Platform/ChildProgram.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Files.h"
+#include "Platform/Gate.h"
 #include "Platform/RunningWork.h"
 #include "Records/Blueprint.h"
 #include "Web/HTTPSession.h"
@@ -13,6 +14,7 @@
 #include <QHostInfo>
 #include <QSysInfo>
 #include <algorithm>
+#include <map>
 #include <sys/socket.h>
 #include <sys/un.h>
 
@@ -127,7 +129,16 @@ static void awaitAnswer(const Program &program, const QString &name, const QStri
     }
 }
 
-Service Services::program(
+// One after the other for each folder: an agent and the user may start the same thing, and two programs would work on its data.
+static StoppableGate &startsIn(const QString &folder)
+{
+    static std::mutex mutex;
+    static std::map<QString, StoppableGate> gates;
+    const std::lock_guard lock(mutex);
+    return gates[folder];
+}
+
+static Service startProgram(
     const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout)
 {
     if (stopIn(folder) > 0)
@@ -152,6 +163,12 @@ Service Services::program(
     return service;
 }
 
+Service Services::program(
+    const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout)
+{
+    return startsIn(folder).run([&] { return startProgram(command, folder, name, title, timeout); });
+}
+
 // Other devices find this computer by its name in ".local", where that is looked after.
 static QString networkName()
 {
@@ -159,12 +176,12 @@ static QString networkName()
     return name.contains('.') || QHostInfo::fromName(local).addresses().isEmpty() ? name : local;
 }
 
-Service Services::preview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
+static Service startPreview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
 {
     const QString shownFolder = PathPattern::abbreviated(folder);
     if (!QFileInfo(folder).isDir())
         throw Failure("There's nothing to show yet: " + shownFolder + " isn't there.");
-    const QList<Service> services = all();
+    const QList<Service> services = Services::all();
     const auto found = std::ranges::find(services, folder, &Service::folder);
     if (found != services.end() && found->onNetwork == onNetwork)
         return *found;
@@ -181,6 +198,11 @@ Service Services::preview(const QString &folder, const QString &name, const QStr
         .folder = folder};
     add({.service = service, .server = server});
     return service;
+}
+
+Service Services::preview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
+{
+    return startsIn(folder).run([&] { return startPreview(folder, name, title, onNetwork); });
 }
 
 Service Services::program(const Creation &creation)
