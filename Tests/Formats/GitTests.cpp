@@ -1,4 +1,5 @@
 #include "Formats/Git.h"
+#include "OrdinaryUser.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Programs.h"
@@ -36,6 +37,29 @@ TEST(Git, KeepsAndUndoesSnapshots)
     Git::run({"mv", "a.txt", "c.txt"}, folder);
     EXPECT_EQ(Git::changedFiles(folder), QStringList{"c.txt"});
     EXPECT_TRUE(Programs::run({.program = "git", .arguments = {"fsck", "--strict"}, .folder = folder}).succeeded());
+}
+
+TEST(Git, PassesOverWhatCantBeRead)
+{
+    const QTemporaryDir root;
+    const QString folder = root.path(), closed = root.filePath("[a] b"), data = root.filePath("data");
+    Files::write(root.filePath("page"), "one");
+    Git::commit("One", "Ann", folder);
+    Files::write(root.filePath("page"), "two");
+    Files::write(closed, "kept");
+    Files::makeFolder(data + "/base");
+    for (const QString &path : {closed, data})
+        QFile::setPermissions(path, QFile::Permissions());
+    asOrdinaryUser([&] {
+        Git::commit("Two", "Ann", folder);
+        EXPECT_EQ(Git::history(folder, 5).size(), 2);
+        EXPECT_EQ(Git::changedFiles(folder), QStringList());
+        EXPECT_NO_THROW(Git::run({"clean", "-fdq"}, folder)); // as when changes are undone
+    });
+    QFile::setPermissions(data, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    QFile::setPermissions(closed, QFile::ReadOwner | QFile::WriteOwner);
+    Git::commit("Three", "Ann", folder);
+    EXPECT_EQ(Git::run({"show", "HEAD:[a] b"}, folder), "kept");
 }
 
 TEST(Git, GoesOnAfterItWasKilled)
