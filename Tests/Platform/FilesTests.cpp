@@ -1,4 +1,5 @@
 #include "FullDisk.h"
+#include "OrdinaryUser.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
@@ -19,14 +20,34 @@ TEST(Files, TellsAMissingFileFromOneThatCantBeRead)
     EXPECT_GT(Files::read("/proc/self/status")->size(), 100);
 }
 
-TEST(Files, KeepsTheModeOfWhatItReplaces)
+TEST(Files, KeepsTheModeAndGroupOfWhatItReplaces)
 {
     const QTemporaryDir folder;
     const QString script = folder.filePath("run.sh");
+    const uint group = ::geteuid() == 0 ? 100 : ::getegid(); // only root can take any
     Files::write(script, "a");
+    ASSERT_EQ(::chown(script.toUtf8().constData(), -1, group), 0);
     ::chmod(script.toUtf8().constData(), 0755);
     Files::write(script, "b");
     EXPECT_TRUE(QFile::permissions(script).testFlag(QFile::ExeOwner));
+    EXPECT_EQ(QFileInfo(script).groupId(), group);
+}
+
+TEST(Files, CopiesADiscIntoWhatTheUserCanChange)
+{
+    const QTemporaryDir folder;
+    const QByteArray disc = folder.filePath("disc").toUtf8();
+    Files::makeFolder(disc + "/docs");
+    Files::write(disc + "/docs/a.md", "a");
+    for (const auto &[path, mode] : {std::pair{"/docs/a.md", 0444}, {"/docs", 0555}, {"", 0555}})
+        ASSERT_EQ(::chmod((disc + path).constData(), mode), 0);
+    asOrdinaryUser([&] {
+        EXPECT_NO_THROW(Files::copy(disc, folder.filePath("mine")));
+        EXPECT_NO_THROW(Files::write(folder.filePath("mine/docs/a.md"), "b"));
+        EXPECT_NO_THROW(Files::write(folder.filePath("mine/docs/b.md"), "b"));
+    });
+    for (const char *path : {"", "/docs"})
+        ::chmod((disc + path).constData(), 0755); // or the folder couldn't be removed
 }
 
 TEST(Files, AppendsWholeLines)

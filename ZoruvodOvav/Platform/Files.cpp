@@ -95,12 +95,22 @@ std::optional<QString> Files::textIfReadable(const QString &path)
     }
 }
 
+// Of the file that is replaced. Otherwise the rest of a team could no longer write into what one of them has changed.
+static bool takeGroup(int file, const QString &path)
+{
+    struct stat before;
+    return ::stat(QFile::encodeName(path).constData(), &before) == 0 && ::fchown(file, -1, before.st_gid) == 0;
+}
+
 void Files::write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode)
 {
     QSaveFile file(path);
+    bool isGood = file.open(QIODevice::WriteOnly);
+    if (isGood)
+        takeGroup(file.handle(), path);
     // Committing doesn't notice when what it still has to write finds no room: an empty file would take the old one's place.
-    if (!file.open(QIODevice::WriteOnly) || (mode && !file.setPermissions(*mode)) || file.write(contents) != contents.size() ||
-        !file.flush() || !file.commit())
+    isGood = isGood && (!mode || file.setPermissions(*mode)) && file.write(contents) == contents.size() && file.flush() && file.commit();
+    if (!isGood)
         throw Failure(QString("“%1” couldn't be written: %2.").arg(QFileInfo(path).fileName(), file.errorString()));
 }
 
@@ -139,12 +149,35 @@ void Files::makeFolder(const QString &path)
         failFor(path, "made", errno ? errno : EIO);
 }
 
+// The copy is the user's to change, also that of a disc.
+static void copyItem(const std::filesystem::path &from, const std::filesystem::path &to, std::error_code &error)
+{
+    namespace fs = std::filesystem;
+    const fs::file_type type = fs::symlink_status(from, error).type();
+    if (error)
+        return;
+    const bool isFolder = type == fs::file_type::directory;
+    if (isFolder)
+        fs::create_directory(to, from, error);
+    else
+        fs::copy(from, to, fs::copy_options::copy_symlinks, error);
+    if (error || type == fs::file_type::symlink)
+        return;
+    std::error_code refused; // some disks have no rights
+    fs::permissions(to, isFolder ? fs::perms::owner_all : fs::perms::owner_read | fs::perms::owner_write, fs::perm_options::add, refused);
+    if (!isFolder)
+        return;
+    for (fs::directory_iterator item(from, error), end; !error && item != end;) {
+        copyItem(item->path(), to / item->path().filename(), error);
+        if (!error)
+            item.increment(error);
+    }
+}
+
 void Files::copy(const QString &from, const QString &to)
 {
-    using Options = std::filesystem::copy_options;
     std::error_code error;
-    std::filesystem::copy(
-        QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), Options::recursive | Options::copy_symlinks, error);
+    copyItem(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), error);
     if (error)
         failFor(from, "copied", error.value());
 }
