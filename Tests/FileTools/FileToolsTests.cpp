@@ -1,3 +1,4 @@
+#include "OrdinaryUser.h"
 #include "Platform/Programs.h"
 #include "Tools/ToolTest.h"
 
@@ -170,6 +171,11 @@ TEST_F(FileTools, FindFiles)
         EXPECT_EQ(output.text, text);
         EXPECT_EQ(output.summary, summary);
     }
+    QFile::setPermissions(path("docs"), QFile::Permissions());
+    asOrdinaryUser([&] { // nobody is told that a closed folder is empty
+        EXPECT_EQ(call("find_files", {{"path", "docs"}}).text, "Error: " + folder + "/docs can't be read: Permission denied.");
+    });
+    QFile::setPermissions(path("docs"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     for (int file = 0; file < 201; ++file)
         write(QString("many/%1.txt").arg(file), "");
     const ToolOutput output = call("find_files", {{"pattern", "*.txt"}});

@@ -5,14 +5,21 @@
 #include "Tools/FileTool.h"
 
 #include <QFileInfo>
+#include <cerrno>
+#include <unistd.h>
 
 FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolContext &context)
 {
     const Json fields = FileTool::fields(input);
     const QString named = Text::trimmedOfSpaces(JsonObject::text(fields, "path").value_or(""));
     const QString path = PathPattern::resolved(named.isEmpty() ? context.folder : named, context.folder);
-    if (!QFileInfo::exists(path))
-        throw Failure("There's nothing at " + PathPattern::abbreviated(path) + '.');
+    if (::access(QFile::encodeName(path).constData(), R_OK) < 0) {
+        const int error = errno;
+        const QString shown = PathPattern::abbreviated(path);
+        if (error == ENOENT || error == ENOTDIR)
+            throw Failure("There's nothing at " + shown + '.');
+        throw Failure(shown + " can't be read: " + qt_error_string(error) + '.');
+    }
     return {path, !QFileInfo(path).isDir(), fields};
 }
 
