@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <sys/stat.h>
+#include <unistd.h>
 
 static ThisProgram::Facts &held()
 {
@@ -48,6 +49,8 @@ QString ThisProgram::privateFolder()
     if (::stat(QFile::encodeName(folder).constData(), &there) < 0 || !S_ISDIR(there.st_mode) ||
         ((there.st_mode & 0777) != 0700 && ::chmod(QFile::encodeName(folder).constData(), 0700) < 0))
         throw Failure("The folder for temporary files couldn't be made: " + folder + ".");
+    if (::access(QFile::encodeName(folder).constData(), W_OK) < 0) // as after a start by root; two programs could then run at once
+        throw Failure("The folder for temporary files can't be written to: " + folder + ".");
     return folder;
 }
 
