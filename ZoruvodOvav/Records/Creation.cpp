@@ -88,14 +88,19 @@ Creation Creations::start(const Blueprint &blueprint, const QString &title, cons
 {
     const QString wanted = Frontmatter::oneLine(title).trimmed(), handle = Agents::handle(wanted);
     const QString own = RecordFile::newFolder(handle.isEmpty() ? blueprint.name : handle, folder);
-    if (QFileInfo(blueprint.starter()).isDir())
-        Files::copy(blueprint.starter(), own);
     const Creation creation{.handle = own.section('/', -1),
         .title = wanted.isEmpty() ? blueprint.name : wanted,
         .blueprint = blueprint.name,
         .folder = own,
         .created = QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch(), Qt::UTC)};
-    save(creation);
+    try {
+        if (QFileInfo(blueprint.starter()).isDir())
+            Files::copy(blueprint.starter(), own);
+        save(creation);
+    } catch (const Failure &) {
+        QDir(own).removeRecursively(); // as on a full disk: the name stays free for the next try
+        throw;
+    }
     return creation;
 }
 
