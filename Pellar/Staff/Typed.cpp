@@ -32,7 +32,7 @@ QString Typed::freeHandle(const QString &name, const QStringList &taken, const Q
     const QString made = Agents::handle(name), base = made.isEmpty() ? otherwise : made;
     QString free = base;
     for (int number = 2; taken.contains(free); ++number)
-        free = base.left(28) + '-' + QString::number(number);
+        free = Agents::handle(base.left(28)) + '-' + QString::number(number); // it may have been cut behind a hyphen
     return free;
 }
 

@@ -95,4 +95,6 @@ TEST(Typed, MakesHandles)
     EXPECT_EQ(Typed::handle("Ann  Lee!"), "ann--lee");
     EXPECT_EQ(Typed::freeHandle("Ann Lee", {"ann-lee", "ann-lee-2"}, "agent"), "ann-lee-3");
     EXPECT_EQ(Typed::freeHandle("12", {"agent"}, "agent"), "agent-2");
+    EXPECT_EQ(
+        Typed::freeHandle("Customer support specialist A", {"customer-support-specialist-a"}, "agent"), "customer-support-specialist-2");
 }
