@@ -71,7 +71,7 @@ TEST_F(FinishedFiles, AreTypesetAsTheirKindWantsIt)
 
 TEST_F(FinishedFiles, OpenInOfficePrograms)
 {
-    write("a.md", "Hi\x07 **A < B**\n\n1. One\n2. Two\n\nEnd [site](https://x.test/?a&b \"Title\")");
+    write("a.md", "Hi\x07 **A < B**\n\n1. One\n2. Two\n\nThen:\n\n3. Three\n\nEnd [site](https://x.test/?a&b \"Title\")");
     write("creation.json", R"({"title": "Q&A"})");
     EXPECT_EQ(build("docx a.md out/a.docx"), "");
     EXPECT_TRUE(unpacked("out/a.docx", "docProps/core.xml").contains("<dc:title>Q&amp;A</dc:title>"));
@@ -80,10 +80,16 @@ TEST_F(FinishedFiles, OpenInOfficePrograms)
     EXPECT_TRUE(
         unpacked("out/a.docx", "word/_rels/document.xml.rels").contains("Target=\"https://x.test/?a&amp;b\" TargetMode=\"External\""));
 
+    EXPECT_TRUE(unpacked("out/a.docx", "word/numbering.xml")
+                    .contains("<w:num w:numId=\"3\"><w:abstractNumId w:val=\"1\"/><w:lvlOverride "
+                              "w:ilvl=\"0\"><w:startOverride w:val=\"3\"/>"));
+
     write("a.csv", "Item,Price,Qty,Sum,Day\nPen,2,3,,2024-03-01\nInk,\"12,5\",1,,soon\n");
-    write("a.json", R"({"columns": [{"name": "Item"}, {"name": "Price", "type": "number"}, {"name": "Qty", "type": "number"},
+    write("a.json",
+        R"({"title": "'24: Ann's'", "columns": [{"name": "Item"}, {"name": "Price", "type": "number"}, {"name": "Qty", "type": "number"},
         {"name": "Sum", "formula": "[Price]*[Qty]"}, {"name": "Day", "type": "date"}], "totals": [{"label": "All", "column": "Sum"}]})");
     EXPECT_EQ(build("xlsx a.csv a.json a.xlsx"), "");
+    EXPECT_TRUE(unpacked("a.xlsx", "xl/workbook.xml").contains("<sheet name=\"24 Ann's\"")); // Excel takes no apostrophe at its ends
     const QString sheet = unpacked("a.xlsx", "xl/worksheets/sheet1.xml");
     for (const char *part : {"<c r=\"B2\"><v>2.0</v></c>", "<c r=\"D2\"><f>B2*C2</f></c>", "<c r=\"E2\" s=\"2\"><v>45352.0</v></c>",
              "<c r=\"B3\" t=\"inlineStr\"><is><t xml:space=\"preserve\">12,5</t></is></c>",

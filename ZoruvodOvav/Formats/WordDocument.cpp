@@ -14,7 +14,7 @@ namespace {
 struct Body {
     QString paragraphs;
     QStringList links; // the addresses, in the order of the text
-    int lists = 0; // numbered ones
+    QList<int> lists{}; // the first numbers of the numbered ones
 };
 
 struct Run {
@@ -110,8 +110,8 @@ static Body bodyOf(const QList<Block> &blocks)
         case Kind::Item: {
             isInList = !block.text.startsWith("•\t");
             if (isInList && !wasInList)
-                ++body.lists;
-            const QString list = QString::number(isInList ? body.lists + 1 : 1);
+                body.lists.append(block.text.section('.', 0, 0).toInt());
+            const QString list = QString::number(isInList ? body.lists.size() + 1 : 1);
             body.paragraphs += paragraph(runsOf(block.text.section('\t', 1), body.links), "ListParagraph",
                 "<w:numPr>" + value("w:ilvl", "0") + value("w:numId", list) + "</w:numPr>");
             break;
@@ -130,7 +130,7 @@ static Body bodyOf(const QList<Block> &blocks)
     return body;
 }
 
-static QString numbering(int lists)
+static QString numbering(const QList<int> &lists)
 {
     const auto kind = [](const QString &id, const QString &format, const QString &text) {
         return "<w:abstractNum w:abstractNumId=\"" + id + "\">" + value("w:multiLevelType", "singleLevel") + "<w:lvl w:ilvl=\"0\">" +
@@ -139,9 +139,9 @@ static QString numbering(int lists)
     };
     QString xml = "<w:numbering " + mainNamespace + '>' + kind("0", "bullet", "•") + kind("1", "decimal", "%1.") + "<w:num w:numId=\"1\">" +
         value("w:abstractNumId", "0") + "</w:num>";
-    for (int list = 2; list <= std::max(lists, 1) + 1; ++list)
-        xml += "<w:num w:numId=\"" + QString::number(list) + "\">" + value("w:abstractNumId", "1") + "<w:lvlOverride w:ilvl=\"0\">" +
-            value("w:startOverride", "1") + "</w:lvlOverride></w:num>";
+    for (qsizetype list = 0; list < std::max<qsizetype>(lists.size(), 1); ++list)
+        xml += "<w:num w:numId=\"" + QString::number(list + 2) + "\">" + value("w:abstractNumId", "1") + "<w:lvlOverride w:ilvl=\"0\">" +
+            value("w:startOverride", QString::number(lists.value(list, 1))) + "</w:lvlOverride></w:num>";
     return xml + "</w:numbering>";
 }
 

@@ -133,8 +133,8 @@ static QString styles()
 void Workbook::write(
     const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals, const QString &title, const QString &file)
 {
-    static const QRegularExpression forbidden(R"([\[\]:*?/\\])");
-    const QString name = Text::first(QString(title).remove(forbidden), 31), excel = "officedocument.spreadsheetml.";
+    static const QRegularExpression forbidden(R"([\[\]:*?/\\])"), forbiddenAtEnds("^'+|'+$");
+    const QString name = Text::first(QString(title).remove(forbidden), 31).remove(forbiddenAtEnds), excel = "officedocument.spreadsheetml.";
     OfficeParts::write(
         {
             {"[Content_Types].xml",
