@@ -153,6 +153,7 @@ TEST(FrontmatterBlock, ReadsBackWhatItWrites)
         EXPECT_EQ(block.text("c", "by"), value);
     }
     EXPECT_EQ(FrontmatterBlock::quoted("it's (2nd) a-b/c.d"), "it's (2nd) a-b/c.d");
+    EXPECT_EQ(FrontmatterBlock::split("---\na: 'It''s: so' # as others write it\n---")->block.text("a"), "It's: so");
 }
 
 TEST(FrontmatterBlock, ChangesOnlyWhatIsSet)

@@ -43,12 +43,12 @@ static QStringList piecesOf(const QString &text)
 // A value as it is meant: out of its quotes, or without the comment behind it.
 static QString plain(const QString &written)
 {
-    static const QRegularExpression escape(R"(\\(["\\]))");
+    static const QRegularExpression escape(R"(\\(["\\]))"), inSingleQuotes("^'((?:[^']|'')*+)'");
     const QString value = Text::trimmedOfSpaces(written);
     if (const qsizetype end = value.startsWith('"') ? closingQuote(value, 0) : -1; end > 0)
         return value.mid(1, end - 1).replace(escape, "\\1");
-    if (const qsizetype end = value.startsWith('\'') ? value.indexOf('\'', 1) : -1; end > 0)
-        return value.mid(1, end - 1);
+    if (const QRegularExpressionMatch match = inSingleQuotes.match(value); match.hasMatch())
+        return match.captured(1).replace("''", "'");
     return Text::trimmedOfSpaces(value.left(nextOutsideQuotes(value, " #")));
 }
 
