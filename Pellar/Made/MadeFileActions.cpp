@@ -67,7 +67,11 @@ void MadeFileActions::copy()
     if (!moment_.isActive())
         moment_.start();
     lend([](const QString &file) {
-        const auto read = [file] { return MadeFileKind::of(file) == MadeFileKind::Picture ? QImageReader(file).read() : QImage(); };
+        const auto read = [file] {
+            QImageReader reader(file);
+            reader.setAutoTransform(true);
+            return MadeFileKind::of(file) == MadeFileKind::Picture ? reader.read() : QImage();
+        };
         errands().start(read, [file](std::future<QImage> picture) {
             auto *data = new QMimeData;
             const QUrl address = QUrl::fromLocalFile(file);
