@@ -53,8 +53,8 @@ QString OfficePaper::of(const QString &document)
         // With a profile of its own it never meets the office program that the user has open.
         command.arguments += {program(), "-env:UserInstallation=" + QUrl::fromLocalFile(work + "/profile").toString(), "--headless",
             "--convert-to", "pdf", "--outdir", work, source};
-        Programs::run(command, {.time = 90s});
         try {
+            Programs::run(command, {.time = 90s});
             const QByteArray paper = Files::existing(work + '/' + QFileInfo(source).completeBaseName() + ".pdf");
             Files::makeFolder(folder);
             Files::write(kept, paper);
