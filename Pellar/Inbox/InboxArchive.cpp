@@ -1,7 +1,10 @@
 #include "Inbox/InboxArchive.h"
 
 #include "Platform/Gate.h"
+#include "Platform/KeepTrying.h"
 #include "Shared/KeptFile.h"
+
+#include <QFileInfo>
 
 InboxArchive::InboxArchive(const Workspace &workspace) : workspace_(workspace)
 {
@@ -40,20 +43,37 @@ static std::optional<QList<InboxCard>> decoded(const Json &json)
     return cards;
 }
 
-static QList<InboxCard> pass(const QString &path, const std::optional<InboxCard> &decided)
+static SerialGate &gate()
+{
+    static SerialGate gate;
+    return gate;
+}
+
+static QList<InboxCard> cardsIn(const QString &path)
+{
+    return InboxArchive::recent(KeptFile(path).read(decoded).value_or(QList<InboxCard>()), QDateTime::currentDateTimeUtc());
+}
+
+// Whether the file holds it now. `cards` are those that it would have then.
+static bool add(const InboxCard &decided, const QString &path, QList<InboxCard> &cards)
 {
     KeptFile file(path);
-    QList<InboxCard> cards = file.read(decoded).value_or(QList<InboxCard>());
-    if (!decided)
-        return InboxArchive::recent(cards, QDateTime::currentDateTimeUtc());
-    cards.removeIf([&](const InboxCard &card) { return card.id == decided->id; });
-    cards.prepend(*decided);
-    cards = InboxArchive::recent(cards, *decided->answered);
+    cards = file.read(decoded).value_or(QList<InboxCard>());
+    cards.removeIf([&](const InboxCard &card) { return card.id == decided.id; });
+    cards.prepend(decided);
+    cards = InboxArchive::recent(cards, *decided.answered);
     Json list = Json::array();
     for (const InboxCard &card : cards)
         list.push_back(card.json());
-    file.write(list);
-    return cards;
+    return file.write(list);
+}
+
+static void addLater(const InboxCard &decided, const QString &path)
+{
+    keepTrying([decided, path] {
+        QList<InboxCard> cards;
+        return !QFileInfo::exists(path.section('/', 0, -2)) || gate().run([&] { return add(decided, path, cards); });
+    });
 }
 
 // Each pass begins from what the file holds by then, whoever wrote it.
@@ -65,12 +85,15 @@ void InboxArchive::run(const std::optional<InboxCard> &decided)
         std::optional<Files::Stamp> file;
     };
     const auto work = [path = workspace_.folder + "/inbox.json", decided, known = known_] {
-        static SerialGate gate;
         static int passes = 0;
-        return gate.run([&] {
+        return gate().run([&] {
             Passed passed{.number = ++passes};
-            if (decided || !known || Files::stamp(path) != known)
-                passed.cards = pass(path, decided);
+            if (decided) {
+                if (!add(*decided, path, passed.cards.emplace()))
+                    addLater(*decided, path);
+            } else if (!known || Files::stamp(path) != known) {
+                passed.cards = cardsIn(path);
+            }
             passed.file = Files::stamp(path);
             return passed;
         });

@@ -1,4 +1,5 @@
 #include "Chat/Chats.h"
+#include "FullDisk.h"
 #include "Inbox/InboxWaiting.h"
 #include "Screen.h"
 #include "Shared/WorkspaceChanges.h"
@@ -121,6 +122,13 @@ TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
     EXPECT_TRUE(QTest::qWaitFor([&] { return archive.cards()->rows().size() == 1; }));
     EXPECT_EQ(kept().size(), 1);
     EXPECT_EQ(Files::read(workspace.filePath("inbox.json.unreadable")), R"([{"id": 3}])");
+
+    {
+        const FullDisk disk;
+        archive.keep(card(0), "Yes");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return archive.cards()->rows().size() == 2; }));
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return kept().size() == 2; }, 20000));
 }
 
 TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
