@@ -1,4 +1,7 @@
+#include "FullDisk.h"
 #include "Sessions.h"
+
+#include <QTest>
 
 TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
 {
@@ -21,6 +24,18 @@ TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
     later->send("Hello again", {}, {}, ignore);
     EXPECT_EQ(prompts(*reopen(session->id)).last(), "user: Hello again");
     EXPECT_EQ(later->title(), "Please run make all");
+}
+
+TEST_F(Sessions, AreSavedWhenAFullDiskHasRoomAgain)
+{
+    std::shared_ptr<Session> session = begin();
+    const QString file = within([&] { return SessionStore().file(session->id); });
+    {
+        const FullDisk disk;
+        session->send("Hello", {}, {}, ignore);
+    }
+    session.reset(); // nobody shows it any more
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo::exists(file); }, 20000));
 }
 
 TEST_F(Sessions, UndoATurnThatFails)

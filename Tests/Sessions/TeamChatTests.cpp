@@ -1,4 +1,5 @@
 #include "Failing.h"
+#include "FullDisk.h"
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
 #include "Platform/RunningWork.h"
@@ -8,6 +9,7 @@
 #include "Sessions/AgentsChats.h"
 #include "Sessions/LiveTeamChat.h"
 #include "Sessions/ProjectChats.h"
+#include "Sessions/TurnJournal.h"
 
 #include <QRegularExpression>
 #include <QTest>
@@ -131,6 +133,53 @@ TEST_F(TeamChatTest, GoesOnWhenOneCannotAnswer)
     EXPECT_EQ(failure([&] { send(*chat, "Hello"); }),
         "The Menu team has no lead to answer for it. Give it one, or address a member with @ and their handle.");
     EXPECT_EQ(chat->latest(1).first().text, "Hello"); // it was said all the same
+}
+
+TEST_F(TeamChatTest, TellsHowFarSomebodyHadComeWhenTheProgramEnded)
+{
+    const auto chat = this->chat();
+    says = [](const QString &, const QString &) { return "run make"; };
+    const QString folder = TeamChats::folder(TeamChats::mainID, team);
+    const auto journal = [&] { return folder + '/' + QDir(folder).entryList({"*.turn"}).value(0); };
+    QByteArray written;
+    std::promise<void> reached;
+    ran = [&](const QString &) {
+        written = Files::existing(journal());
+        reached.set_value();
+        sleepFor(std::chrono::minutes(1));
+        return ToolOutput();
+    };
+    Task turn([&] { send(*chat, "@bo build it"); });
+    reached.get_future().wait();
+    turn.cancel();
+    EXPECT_THROW(turn.get(), Cancelled);
+    EXPECT_EQ(journal(), folder + '/');
+
+    for (int starts = 0; starts < 2; ++starts) { // the second finds that it was told
+        Files::write(folder + "/left.turn", written);
+        EXPECT_EQ(TurnJournals::keep(workspace.path()).value(0).prompt, "@bo build it");
+        const QList<TeamChat::Line> lines = chat->latest(9);
+        ASSERT_EQ(lines.size(), 3);
+        EXPECT_EQ(lines[1].from, "bo");
+        EXPECT_TRUE(linesOf(lines)[2].startsWith("bo: I couldn't finish this")) << linesOf(lines)[2].toStdString();
+    }
+    says = [](const QString &, const QString &) { return "Done"; };
+    send(*chat, "@bo go on");
+    EXPECT_TRUE(heard["bo"].last().contains("The user: @bo build it\n@bo: I couldn't finish this"));
+}
+
+TEST_F(TeamChatTest, RecordsAnAnswerWhenAFullDiskHasRoomAgain)
+{
+    auto chat = this->chat();
+    std::optional<FullDisk> disk;
+    says = [&](const QString &, const QString &) {
+        disk.emplace();
+        return "Fine";
+    };
+    EXPECT_THROW(send(*chat, "Hello"), Failure);
+    disk.reset();
+    chat.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return linesOf(this->chat()->latest(9)) == Lines{"Hello", "ada: Fine"}; }, 20000));
 }
 
 TEST_F(TeamChatTest, IsOneChatInTwoWindows)

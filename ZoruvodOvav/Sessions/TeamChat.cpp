@@ -1,12 +1,15 @@
 #include "Sessions/TeamChat.h"
 
 #include "Platform/Files.h"
+#include "Platform/KeepTrying.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Sessions/AgentsChats.h"
 #include "Sessions/ChatSteps.h"
 #include "Sessions/HarnessWords.h"
 #include "Sessions/ProjectChats.h"
+#include "Sessions/TurnJournal.h"
 
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -32,7 +35,38 @@ struct TeamChat::Waiting {
 struct TeamChat::Given {
     QList<Attachment> attachments{};
     std::optional<QString> skill{};
+    QString text{}; // as it was typed
 };
+
+namespace {
+
+// What an agent says to the user is kept as it comes, until all of it is in the chat's record.
+class KeptSpeech {
+public:
+    KeptSpeech() = default;
+    KeptSpeech(const KeptSpeech &) = delete;
+    ~KeptSpeech()
+    {
+        if (journal_)
+            journal_->end();
+    }
+
+    OnEvent begin(
+        const QString &folder, const TurnJournal::Beginning &beginning, const std::shared_ptr<Session> &session, const OnEvent &onEvent)
+    {
+        journal_ =
+            std::make_shared<TurnJournal>(folder, beginning, std::shared_ptr<const OutsideContent>(session, &session->outsideContent()));
+        return [journal = journal_, onEvent](const AgentEvent &event) {
+            journal->add(event);
+            onEvent(event);
+        };
+    }
+
+private:
+    std::shared_ptr<TurnJournal> journal_;
+};
+
+}
 
 static QString titleFrom(const QString &text)
 {
@@ -277,8 +311,14 @@ QList<TeamChat::Line> TeamChat::answers(QList<Waiting> &queue, const TeamSeat &s
             continue;
         const Agent &agent = seat.members[handles.indexOf(next.handle)].who;
         const Given with = replies == 0 ? given : Given();
+        KeptSpeech speaking;
         const auto speech = [&](Session &session, const OnEvent &relay) {
-            return session.send(heardBy(agent.handle) + "\n\n" + reason(next, seat), with.attachments, with.skill, relay);
+            const TeamChats::Kept kept = this->kept();
+            const TurnJournal::Beginning beginning{
+                .prompt = given.text, .at = QDateTime::currentDateTimeUtc(), .said = kept.count, .speaker = agent.handle};
+            const bool isWithUser = kept.startedBy.isEmpty();
+            return session.send(heardBy(agent.handle) + "\n\n" + reason(next, seat), with.attachments, with.skill,
+                isWithUser ? speaking.begin(place_, beginning, seats_[agent.handle].session, relay) : relay);
         };
         Spoken spoken;
         try {
@@ -291,9 +331,17 @@ QList<TeamChat::Line> TeamChat::answers(QList<Waiting> &queue, const TeamSeat &s
             said.append(say(add(Line::Kind::Note, agent.name + " couldn't answer: " + QString::fromUtf8(error.what()))));
             continue;
         }
-        if (!spoken.steps.isEmpty())
-            add(spoken.steps);
-        said.append(say(add(Line::Kind::Reply, spoken.reply.text, agent.handle)));
+        const Line reply{.kind = Line::Kind::Reply, .text = spoken.reply.text, .at = QDateTime::currentDateTimeUtc(), .from = agent.handle};
+        QList<Line> lines = spoken.steps + QList{reply};
+        try {
+            add(lines);
+        } catch (const Failure &) { // as on a full disk
+            lines.last().readOutsideContent = kept().readOutsideContent;
+            lines.last().readPrivateContent = kept().readPrivateContent;
+            keepTrying([lines, place = place_] { return troubleWith([&] { TurnJournals::addToGroup(lines, place); }).isEmpty(); });
+            throw;
+        }
+        said.append(say(reply));
         for (const auto &[handle, team] : TeamChats::named(spoken.reply.text, handles, seat.spokenFor()))
             if (handle != agent.handle && handle != except && std::ranges::find(queue, handle, &Waiting::handle) == queue.end())
                 queue.append({.handle = handle, .team = team, .by = agent.handle});
@@ -327,7 +375,7 @@ QList<TeamChat::Line> TeamChat::send(
             throw noLead(seat);
         if (queue.isEmpty())
             queue.append({.handle = seat.lead, .asLead = true});
-        QList<Line> said = answers(queue, seat, {attachments, skill}, TeamSeat::mostReplies, {}, onEvent);
+        QList<Line> said = answers(queue, seat, {attachments, skill, text}, TeamSeat::mostReplies, {}, onEvent);
         if (!queue.isEmpty()) {
             QStringList waiting;
             for (const Waiting &one : queue)

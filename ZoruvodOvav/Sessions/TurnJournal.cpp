@@ -5,7 +5,11 @@
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Records/Agent.h"
+#include "Records/Project.h"
+#include "Records/Team.h"
 #include "Sessions/Session.h"
+#include "Sessions/SessionFile.h"
+#include "Sessions/TeamChats.h"
 #include "Sessions/TurnAccount.h"
 
 #include <QDir>
@@ -23,7 +27,8 @@ TurnJournal::TurnJournal(const QString &folder, const Beginning &beginning, cons
     file_ = Descriptor(::open(QFile::encodeName(path_).constData(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600));
     ::flock(file_.number, LOCK_EX | LOCK_NB); // the system takes it back however the program ends
     write({{"session", beginning.session}, {"prompt", beginning.prompt}, {"files", beginning.files}, {"at", Dates::written(beginning.at)},
-        {"before", beginning.said}, {"isMainChat", beginning.isMainChat}, {"chat", QString::fromUtf8(beginning.chat)}});
+        {"before", beginning.said}, {"isMainChat", beginning.isMainChat}, {"chat", QString::fromUtf8(beginning.chat)},
+        {"speaker", beginning.speaker}});
 }
 
 void TurnJournal::write(Json line)
@@ -101,6 +106,28 @@ struct Journal {
         account.add({AgentEvent::ToolResult{.name = step.name, .input = step.input, .summary = step.summary, .succeeded = step.succeeded}});
         steps.append(step);
     }
+
+    // What a chat's record has of it.
+    QList<ChatRecord::Entry> entries(const QString &reply, const QString &from = {}) const
+    {
+        using Kind = ChatRecord::Entry::Kind;
+        QList<ChatRecord::Entry> entries;
+        for (const ToolStep &step : steps)
+            entries.append({.kind = Kind::Tool,
+                .text = step.summary,
+                .at = step.at,
+                .tool = step.name,
+                .input = step.input,
+                .succeeded = step.succeeded,
+                .from = from});
+        entries.append({.kind = Kind::Reply,
+            .text = reply,
+            .at = last,
+            .from = from,
+            .readOutsideContent = readOutsideContent,
+            .readPrivateContent = readPrivateContent});
+        return entries;
+    }
 };
 
 }
@@ -117,21 +144,9 @@ static void append(
 
     const qsizetype said = chat.times.size();
     if (isMain) {
-        using Kind = ChatRecord::Entry::Kind;
         chat.marks.append({.history = chat.history.size(), .said = said, .tokens = chat.contextTokens});
-        chat.unrecorded.append({.kind = Kind::Prompt, .text = prompt, .at = at});
-        for (const ToolStep &step : journal.steps)
-            chat.unrecorded.append({.kind = Kind::Tool,
-                .text = step.summary,
-                .at = step.at,
-                .tool = step.name,
-                .input = step.input,
-                .succeeded = step.succeeded});
-        chat.unrecorded.append({.kind = Kind::Reply,
-            .text = reply,
-            .at = journal.last,
-            .readOutsideContent = journal.readOutsideContent,
-            .readPrivateContent = journal.readPrivateContent});
+        chat.unrecorded.append({.kind = ChatRecord::Entry::Kind::Prompt, .text = prompt, .at = at});
+        chat.unrecorded += journal.entries(reply);
     }
     chat.history += words->history();
     chat.times += QList<std::optional<QDateTime>>{at, journal.last};
@@ -147,6 +162,25 @@ static void append(
         chat.info.title = Session::title(prompt);
 }
 
+void TurnJournals::addToGroup(const QList<ChatRecord::Entry> &entries, const QString &folder)
+{
+    const std::shared_ptr<SessionFile> file = SessionFile::at(folder + "/chat.json");
+    file->turn({}, [&] {
+        const std::lock_guard lock(file->writing);
+        std::optional<TeamChats::Kept> chat = TeamChats::kept(folder);
+        if (!chat)
+            return;
+        chat->count += entries.size();
+        chat->updated = std::max(chat->updated, entries.last().at);
+        for (const ChatRecord::Entry &entry : entries) {
+            chat->readOutsideContent |= entry.readOutsideContent;
+            chat->readPrivateContent |= entry.readPrivateContent;
+        }
+        TeamChats::keep(*chat, folder);
+        ChatRecord{folder + "/record"}.add(entries);
+    });
+}
+
 // Nothing when the chat needs no account of the turn.
 static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
 {
@@ -154,7 +188,8 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
     const Json beginning = JsonText::read(lines.takeFirst()).value_or(Json());
     const auto text = [&](const char *name) { return JsonObject::text(beginning, name).value_or(""); };
     const std::optional<QDateTime> at = Dates::read(text("at"));
-    if (!at || !SavedSession::isID(text("session")))
+    const QString speaker = text("speaker"), folder = path.section('/', 0, -2);
+    if (!at || (speaker.isEmpty() && !SavedSession::isID(text("session"))))
         return {};
     Journal journal{.last = *at};
     journal.take(beginning);
@@ -163,10 +198,19 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
     for (const auto &[tool, input] : std::exchange(journal.calls, {}))
         journal.add({.name = tool, .input = input, .summary = "Not finished", .succeeded = false, .at = journal.last});
     const QString account = journal.account.text(), prompt = text("prompt");
+    const QString told = "I couldn't finish this: the program ended in the middle of it. This is how far I had come:\n\n" + account;
+    const qint64 before = JsonObject::integer(beginning, "before").value_or(0);
+    const TurnJournals::Kept kept{.workspace = Workspaces::current(), .prompt = prompt, .at = *at};
+    if (!speaker.isEmpty()) {
+        const std::optional<TeamChats::Kept> chat = TeamChats::kept(folder);
+        if (!account.isEmpty() && chat && chat->count == before) // else the agent had answered
+            TurnJournals::addToGroup(journal.entries(told, speaker), folder);
+        return kept;
+    }
     if (account.isEmpty())
         return {};
 
-    const SessionStore store(path.section('/', 0, -2));
+    const SessionStore store(folder);
     const QString file = store.file(text("session"));
     if (!QFileInfo::exists(file)) {
         if (text("chat").isEmpty())
@@ -174,14 +218,21 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
         Files::write(file, text("chat").toUtf8());
     }
     SavedSession chat = SavedSession::read(file);
-    if (chat.times.value(JsonObject::integer(beginning, "before").value_or(0)) == at)
+    if (chat.times.value(before) == at)
         return {}; // the turn had ended, and was saved
     const QStringList files = JsonObject::texts(beginning, "files").value_or(QStringList());
-    const QString reply = "I couldn't finish this: the program ended in the middle of it. This is how far I had come:\n\n" + account +
-        (files.isEmpty() ? QString() : "\n\nThese files came with your message: " + files.join(", "));
+    const QString reply = told + (files.isEmpty() ? QString() : "\n\nThese files came with your message: " + files.join(", "));
     append(chat, prompt, reply, *at, journal, JsonObject::boolean(beginning, "isMainChat").value_or(false));
     store.save(chat);
-    return TurnJournals::Kept{.workspace = Workspaces::current(), .prompt = prompt, .at = *at};
+    return kept;
+}
+
+static QStringList foldersIn(const QString &folder)
+{
+    QStringList folders = QDir(folder).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot);
+    for (QString &name : folders)
+        name.prepend(folder + '/');
+    return folders;
 }
 
 QList<TurnJournals::Kept> TurnJournals::keep(const QString &data)
@@ -203,8 +254,14 @@ QList<TurnJournals::Kept> TurnJournals::keep(const QString &data)
     for (const Workspace &workspace : Workspaces::discover(data))
         Workspaces::within(workspace, [&] {
             look(SessionStore::defaultFolder());
-            for (const QString &agent : QDir(Agents::folder()).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
-                look(Agents::folder() + '/' + agent + "/chat");
+            for (const QString &agent : foldersIn(Agents::folder()))
+                look(agent + "/chat");
+            for (const QString &records : {Teams::folder(), Projects::folder()})
+                for (const QString &group : foldersIn(records)) {
+                    look(group + "/chat");
+                    for (const QString &chat : foldersIn(group + "/chats"))
+                        look(chat);
+                }
         });
     return kept;
 }
