@@ -3,6 +3,7 @@
 #include "AIs/ChosenModel.h"
 #include "Chat/Composer/Drafts.h"
 #include "Chat/OpenChats.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/MainThread.h"
@@ -204,13 +205,15 @@ void AgentRoster::add(const QString &name, const QString &handle, const QString 
 {
     const auto create = [=] {
         const QString clean = Typed::name(name, nameNeeded);
-        return Agents::create({.name = clean,
-                                  .handle = Typed::handleFor(clean, handle, "agent"),
-                                  .role = Typed::line(role),
-                                  .description = Typed::line(description),
-                                  .brain = brain,
-                                  .instructions = instructions.trimmed()},
+        const Agent agent = Agents::create({.name = clean,
+                                               .handle = Typed::handleFor(clean, handle, "agent"),
+                                               .role = Typed::line(role),
+                                               .description = Typed::line(description),
+                                               .brain = brain,
+                                               .instructions = instructions.trimmed()},
             Agents::folder());
+        Knowledge::takeBack(agent);
+        return agent;
     };
     Roster::change(create, outcome);
 }

@@ -171,7 +171,10 @@ TEST_F(Conversations, KeepTheSessionOfATask)
     const QString session = work("bo");
     EXPECT_EQ(promptsOf(session), QStringList{"user: Print it"});
     EXPECT_EQ(work("bo"), session);
-    EXPECT_NE(work("cy"), session); // the task has changed hands
+    const QString other = work("cy");
+    EXPECT_NE(other, session); // the task has changed hands
+    within([&] { AgentsChats::remove(agents["cy"]); });
+    EXPECT_NE(work("cy"), other); // and again, to another agent of that name
 }
 
 TEST_F(Conversations, WakeAgentsWhenAnotherIsMade)

@@ -1,4 +1,5 @@
 #include "Asked.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Files.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
@@ -65,6 +66,14 @@ TEST_F(AgentRosterTest, MakesTheChiefAnewWhereItsRecordIsMissingOrDamaged)
     }
     EXPECT_EQ(Files::read(chief + "/AGENT unreadable 2.md"), "---\nname: Pel");
     EXPECT_TRUE(QFileInfo::exists(chief + "/memory"));
+}
+
+TEST_F(AgentRosterTest, GivesANewAgentNothingOfAnEarlierOne)
+{
+    const QString file = folder.filePath("knowledge.json");
+    Files::write(file, R"({"attachments": [{"bundle": "health", "to": "@ann", "access": "write"}, {"bundle": "health", "to": "@bo", "access": "read"}]})");
+    EXPECT_EQ(add("Ann"), "ann");
+    EXPECT_EQ(Knowledge::attachments(file), QList<Knowledge::Attachment>({{"health", "@bo"}}));
 }
 
 TEST_F(AgentRosterTest, MakesAnAgentCalledPellarTheChief)

@@ -117,6 +117,13 @@ QString Knowledge::target(const Agent &agent)
     return agent.isDefault() ? "sessions" : '@' + agent.handle;
 }
 
+void Knowledge::takeBack(const Agent &agent)
+{
+    const auto isEarlier = [to = target(agent)](const Attachment &attachment) { return attachment.to == to; };
+    if (std::ranges::any_of(attachments(), isEarlier))
+        changeAttachments([&](QList<Attachment> &attachments) { attachments.removeIf(isEarlier); });
+}
+
 std::optional<Knowledge::Access> Knowledge::access(const KnowledgeBundle &bundle, const Agent &agent, const std::optional<Project> &project,
     const QList<Attachment> &attachments, const QList<Team> &teams)
 {

@@ -2,6 +2,7 @@
 
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
+#include "Records/ProjectTask.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/ProjectChats.h"
 #include "Sessions/SessionFile.h"
@@ -29,6 +30,20 @@ static void removeSeat(const QString &seat)
     ++shared->removals; // a chat that has it open writes nothing more there
 }
 
+// Whoever does its tasks next begins them in a session of their own.
+static void leaveTasks(const Agent &agent, const Project &project, const SessionStore &store)
+{
+    const std::lock_guard lock(ProjectTasks::changing);
+    const TaskList before = ProjectTasks::read(project);
+    TaskList list = before;
+    for (ProjectTask &task : list.tasks)
+        if (const std::optional<SessionInfo> session = store.info(task.session);
+            session && session->agent == agent.handle && task.status != ProjectTask::Status::Done)
+            task.session.clear();
+    if (list != before)
+        ProjectTasks::write(list, project);
+}
+
 QStringList AgentsChats::remove(const Agent &agent)
 {
     QStringList gone;
@@ -38,8 +53,10 @@ QStringList AgentsChats::remove(const Agent &agent)
         gone.append(thread.id);
     }
     QList<Team> rooms = Teams::discover().teams;
-    for (const Project &project : Projects::discover().projects)
+    for (const Project &project : Projects::discover().projects) {
         rooms.append(ProjectChats::room(project));
+        leaveTasks(agent, project, store);
+    }
     for (const Team &room : rooms) {
         QStringList chats{TeamChats::mainID};
         for (const TeamChatInfo &chat : TeamChats::list(room))

@@ -1,6 +1,7 @@
 #include "WorkTools/OrganizeSteps.h"
 
 #include "Formats/PathPattern.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Failure.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/OutsideHooks.h"
@@ -130,6 +131,7 @@ static Done createAgent(const OrganizeStep &step, const ToolContext &context)
                                            .brain = *brain,
                                            .instructions = step.text("instructions")},
         Agents::folder(), Hooks::recordEvents(context));
+    Knowledge::takeBack(agent);
     return {"Made " + agent.labelWithRole() + ". Its settings and instructions are in " +
             PathPattern::abbreviated(agent.file.value_or("")) + '.',
         '@' + agent.handle};
