@@ -29,13 +29,17 @@ TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
 TEST_F(Sessions, AreSavedWhenAFullDiskHasRoomAgain)
 {
     std::shared_ptr<Session> session = begin();
-    const QString file = within([&] { return SessionStore().file(session->id); });
+    const QString id = session->id;
+    session->send("One", {}, {}, ignore);
     {
         const FullDisk disk;
-        session->send("Hello", {}, {}, ignore);
+        session->send("Two", {}, {}, ignore);
+        session = reopen(id);
+        session->send("Three", {}, {}, ignore);
+        session.reset(); // nobody shows it any more
     }
-    session.reset(); // nobody shows it any more
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo::exists(file); }, 20000));
+    const QStringList all{"user: One", "user: Two", "user: Three"};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return prompts(*reopen(id)) == all; }, 20000));
 }
 
 TEST_F(Sessions, UndoATurnThatFails)
