@@ -42,6 +42,19 @@ TEST(FilePicture, IsThereForWhatCanBeLookedAt)
     }
 }
 
+TEST(FilePicture, OfALogoIsSeenInEveryTheme)
+{
+    const QTemporaryDir folder;
+    for (const auto &[ink, ground] : {std::pair(Qt::black, Qt::white), std::pair(Qt::white, Qt::black)}) {
+        QImage logo(100, 100, QImage::Format_ARGB32);
+        logo.fill(Qt::transparent);
+        QPainter(&logo).fillRect(30, 30, 40, 40, ink);
+        const QString file = folder.filePath(QColor(ink).name() + ".png");
+        ASSERT_TRUE(logo.save(file));
+        EXPECT_EQ(picture(file).image.pixelColor(0, 0), QColor(ground));
+    }
+}
+
 TEST(FilePicture, OfAPageIsTakenAnewWhenSomethingBesideItChanges)
 {
     const LocalServer server([](const auto &, auto &client) { client.reply(200, "x"); });

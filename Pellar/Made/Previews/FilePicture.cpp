@@ -29,6 +29,27 @@ static QSize fitting(const QSizeF &size, int edge, bool mayGrow)
     return (size * scale).toSize().expandedTo({1, 1});
 }
 
+// What has no ground of its own, such as a logo, lies on white, or on black when it is light itself: it is seen in every theme.
+static QImage onGround(const QImage &picture)
+{
+    if (!picture.hasAlphaChannel())
+        return picture;
+    constexpr int side = 64;
+    const QImage small = picture.scaled(side, side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_ARGB32);
+    int light = 0, seen = 0;
+    for (int at = 0; at < side * side; ++at) {
+        const QRgb pixel = small.pixel(at % side, at / side);
+        seen += qAlpha(pixel);
+        light += qGray(pixel) * qAlpha(pixel) / 255;
+    }
+    if (seen == side * side * 255)
+        return picture;
+    QImage sheet(picture.size(), QImage::Format_RGB32);
+    sheet.fill(light > 0.8 * seen ? Qt::black : Qt::white);
+    QPainter(&sheet).drawImage(0, 0, picture);
+    return sheet;
+}
+
 static FilePicture readPicture(QImageReader &reader, int edge)
 {
     QImageReader::setAllocationLimit(1024); // MB
@@ -39,7 +60,7 @@ static FilePicture readPicture(QImageReader &reader, int edge)
     if (const QSize wanted = fitting(stored, edge, false); wanted != stored)
         reader.setScaledSize(wanted);
     const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
-    return {reader.read(), isTurned ? stored.transposed() : stored};
+    return {onGround(reader.read()), isTurned ? stored.transposed() : stored};
 }
 
 static FilePicture drawing(const QString &file, int edge)
