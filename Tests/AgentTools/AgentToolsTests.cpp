@@ -93,11 +93,12 @@ TEST_F(AgentTools, RecallTheMainChatAndReportToIt)
     const QDateTime noon(QDate(2026, 3, 14), QTime(12, 0), Qt::UTC);
     MainChats::record(context.agent)
         .add({{.kind = Entry::Kind::Prompt, .text = "Which host " + QString(1500, 'a'), .at = noon},
-            {.kind = Entry::Kind::Reply, .text = "Hetzner", .at = noon}});
+            {.kind = Entry::Kind::Reply, .text = "Hetzner", .at = noon, .readOutsideContent = true}});
     const ToolOutput output = search(" host\n");
     EXPECT_TRUE(output.text.startsWith("## ") && output.text.contains("\n\nThe user: Which host aaa"));
     EXPECT_TRUE(output.text.endsWith("aaa […]\n\nYou: Hetzner")) << qPrintable(output.text);
     EXPECT_EQ(output.summary, "1 found");
+    EXPECT_TRUE(output.outsideContent);
     EXPECT_TRUE(search("zebra").text.startsWith("Nothing in the main chat has those words."));
 
     const auto tell = [&](const QString &report) { return callHere("tell_main_chat", {{"report", report}}).summary; };

@@ -71,12 +71,13 @@ TEST_F(FinishedFiles, AreTypesetAsTheirKindWantsIt)
 
 TEST_F(FinishedFiles, OpenInOfficePrograms)
 {
-    write("a.md", "Hi\x07 **A < B**\n\n1. One\n2. Two\n\nThen:\n\n3. Three\n\nEnd [site](https://x.test/?a&b \"Title\")");
+    write("a.md", "Hi\x07 **A < B**  \nthere\n\n1. One\n2. Two\n\nThen:\n\n3. Three\n\nEnd [site](https://x.test/?a&b \"Title\")");
     write("creation.json", R"({"title": "Q&A"})");
     EXPECT_EQ(build("docx a.md out/a.docx"), "");
     EXPECT_TRUE(unpacked("out/a.docx", "docProps/core.xml").contains("<dc:title>Q&amp;A</dc:title>"));
     EXPECT_TRUE(unpacked("out/a.docx", "word/document.xml")
                     .contains("Hi </w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t xml:space=\"preserve\">A &lt; B</w:t>"));
+    EXPECT_TRUE(unpacked("out/a.docx", "word/document.xml").contains("<w:br/><w:t xml:space=\"preserve\">there</w:t>"));
     EXPECT_TRUE(
         unpacked("out/a.docx", "word/_rels/document.xml.rels").contains("Target=\"https://x.test/?a&amp;b\" TargetMode=\"External\""));
 

@@ -6,13 +6,11 @@
 #include <QPainter>
 #include <gtest/gtest.h>
 
-static QByteArray encoded(
-    const QImage &image, const char *format, QImageIOHandler::Transformations turned = QImageIOHandler::TransformationNone)
+static QByteArray encoded(const QImage &image, const char *format)
 {
     QByteArray data;
     QBuffer buffer(&data);
     QImageWriter writer(&buffer, format);
-    writer.setTransformation(turned);
     writer.write(image);
     return data;
 }
@@ -33,7 +31,9 @@ static QImage picture(int width, int height, QImage::Format format = QImage::For
 
 TEST(ImageMarkup, ShowsPhotosUpright)
 {
-    const QByteArray photo = encoded(picture(400, 300), "jpeg", QImageIOHandler::TransformationRotate90);
+    // As a camera writes it that was held upright: the picture lies on its side, and a note says so.
+    const QByteArray note = QByteArray::fromHex("ffe1002245786966000049492a0008000000010012010300010000000600000000000000");
+    const QByteArray photo = encoded(picture(400, 300), "jpeg").insert(2, note);
     EXPECT_EQ(ImageMarkup::size(photo), QSize(300, 400));
     const QImage preview = decoded(ImageMarkup::preview(photo, 100), "jpeg");
     EXPECT_EQ(preview.size(), QSize(75, 100));

@@ -1,4 +1,5 @@
 #include "Knowledge/Bundles.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeCheck.h"
@@ -44,6 +45,9 @@ TEST_F(KnowledgeChanges, KeepADocumentWithItsSettingsIndexLogAndHistory)
 
     EXPECT_EQ(Knowledge::verify({}, notes, "Bo"), 0);
     EXPECT_EQ(Knowledge::verify("policies/refunds", notes, "Bo"), 1);
+    EXPECT_TRUE(text("policies/refunds.md").contains("\nverified:"));
+    Knowledge::edit("policies/refunds", "wait", "ask", notes, "ada/model");
+    EXPECT_FALSE(text("policies/refunds.md").contains("\nverified:")); // Bo hasn't seen this
     EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model"), "Refunds");
     EXPECT_FALSE(QFileInfo::exists(notes.folder + "/policies"));
     EXPECT_EQ(Knowledge::undoLast(notes, "human:Bo"), "Delete policies/refunds");
@@ -74,8 +78,10 @@ TEST_F(KnowledgeChanges, RefuseWhatABundleDoesNotHold)
         edited("A"), "The Notes bundle is locked: nothing in it can be changed. Only the user can unlock it (/knowledge unlock notes).");
     Knowledge::undoLast(notes, "human:Bo");
     EXPECT_EQ(edited("A"), "");
+    Knowledge::share(notes, "@ada");
     Knowledge::remove(notes);
     EXPECT_EQ(edited("b"), "The notes bundle isn't there any more.");
+    EXPECT_TRUE(Knowledge::attachments().isEmpty()); // or she could read the next one of that name
 }
 
 TEST_F(KnowledgeChanges, LoseNothingThatSomebodyPutThere)
@@ -201,5 +207,8 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
     write("pictures/index.md", "# Nothing");
     EXPECT_EQ(failure([&] { Knowledge::bringIn(folder.filePath("pictures"), {}, "human:Bo"); }),
         "pictures has no Markdown documents in it, so it isn't a knowledge bundle.");
+    write("odd/roses.md", "Red.");
+    write("odd/index.md/a.txt", "A folder where the index belongs");
+    EXPECT_NE(failure([&] { Knowledge::bringIn(folder.filePath("odd"), {}, "human:Bo"); }), "");
     EXPECT_EQ(Knowledge::discover().size(), 3);
 }

@@ -74,6 +74,13 @@ TEST_F(BundleView, LeadsThroughTheBundle)
     EXPECT_TRUE(shows("Stale since 2020-01-01"));
     screen.press("Back");
     EXPECT_TRUE(shows("Draft: not yet verified by a person"));
+
+    bool isRead = false;
+    QObject::connect(&reader, &BundleReader::wasRead, [&] { isRead = true; });
+    reader.refresh();
+    reader.show("overview"); // while it is read
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isRead; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reader.page().id == "overview"; }));
 }
 
 TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)

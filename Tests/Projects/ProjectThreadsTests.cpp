@@ -67,6 +67,10 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
 
     threads.choose("site");
     ASSERT_TRUE(QTest::qWaitFor([&] { return threads.canBegin(); }));
+    const auto saved = [&] { return within([] { return SessionStore().list(); }); };
+    threads.newThread();
+    threads.tabs()->shown()->send("Hello");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !saved().isEmpty(); }, 20000));
     threads.newThread();
     Conversation *thread = threads.tabs()->shown();
     thread->send("slow");
@@ -77,5 +81,5 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     QTest::qWait(300);
     EXPECT_FALSE(QDir(project.ownFolder()).exists());
     EXPECT_FALSE(QDir(workspace.filePath("agents/own")).exists());
-    EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+    EXPECT_TRUE(saved().isEmpty());
 }

@@ -151,4 +151,6 @@ TEST_F(PersonnelTest, GivesATeamItsFirstAgentAsLead)
     EXPECT_EQ(members, QStringList({"Bob: Réviseur", "Ada: ", "Cleo: "}));
     const Asked refusal([&](Outcome *outcome) { teams->setLead("ada", "nobody", outcome); });
     EXPECT_EQ(refusal.trouble, "There's no team called @nobody.");
+    const Asked removal([&](Outcome *outcome) { personnel->agents()->remove(*personnel->agents()->agent("bob"), outcome); });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return teams->team("ada-2")->lead != "bob"; }));
 }
