@@ -71,7 +71,8 @@ TEST_F(AgentRosterTest, MakesTheChiefAnewWhereItsRecordIsMissingOrDamaged)
 TEST_F(AgentRosterTest, GivesANewAgentNothingOfAnEarlierOne)
 {
     const QString file = folder.filePath("knowledge.json");
-    Files::write(file, R"({"attachments": [{"bundle": "health", "to": "@ann", "access": "write"}, {"bundle": "health", "to": "@bo", "access": "read"}]})");
+    Files::write(file, R"({"attachments": [{"bundle": "health", "to": "@ann", "access": "write"},
+        {"bundle": "health", "to": "@bo", "access": "read"}]})");
     EXPECT_EQ(add("Ann"), "ann");
     EXPECT_EQ(Knowledge::attachments(file), QList<Knowledge::Attachment>({{"health", "@bo"}}));
 }
