@@ -1,10 +1,11 @@
 #include "Screen.h"
+#include "SourcePath.h"
 
 #include <QTemporaryDir>
 
 class Controls : public testing::Test {
 protected:
-    Screen screen{SOURCE_FOLDER "/Tests/Kit/Controls.qml", {}};
+    Screen screen{sourcePath("Tests/Kit/Controls.qml"), {}};
 };
 
 TEST_F(Controls, AreAllUsedWithTheKeyboard)

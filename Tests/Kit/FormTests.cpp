@@ -1,11 +1,12 @@
 #include "Screen.h"
+#include "SourcePath.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 
 class FormPanel : public testing::Test {
 protected:
-    Screen screen{SOURCE_FOLDER "/Tests/Kit/Forms.qml", {}, {600, 500}};
+    Screen screen{sourcePath("Tests/Kit/Forms.qml"), {}, {600, 500}};
     QObject *page = screen.window.rootObject();
 
     QVariantList heard() { return page->property("heard").value<QJSValue>().toVariant().toList(); }

@@ -2,6 +2,7 @@
 #include "Projects/ProjectThreads.h"
 #include "Screen.h"
 #include "Sessions/Sessions.h"
+#include "SourcePath.h"
 #include "Staff/Personnel.h"
 
 class ProjectMembersTest : public Sessions { };
@@ -20,7 +21,7 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
         return found ? found->part : "nobody";
     };
 
-    auto screen = std::make_unique<Screen>(SOURCE_FOLDER "/Tests/Projects/Members.qml",
+    auto screen = std::make_unique<Screen>(sourcePath("Tests/Projects/Members.qml"),
         QVariantMap{{"personnel", QVariant::fromValue(&personnel)}, {"threads", QVariant::fromValue(&threads)}}, QSize(610, 300));
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Ada's part on the project"); }));
     screen->press("Ada's part on the project");

@@ -3,6 +3,7 @@
 #include "Platform/Preferences.h"
 #include "Providers/Prices.h"
 #include "Providers/Providers.h"
+#include "SourcePath.h"
 
 #include <gtest/gtest.h>
 
@@ -28,7 +29,7 @@ struct Vendor {
 
 static QByteArray recorded(const QString &name)
 {
-    return Files::read(SOURCE_FOLDER "/Tests/Providers/Streams/" + name + ".txt").value();
+    return Files::read(sourcePath("Tests/Providers/Streams/" + name + ".txt")).value();
 }
 
 static QByteArray events(const QList<Json> &events)

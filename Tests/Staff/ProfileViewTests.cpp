@@ -1,5 +1,6 @@
 #include "Screen.h"
 #include "Sessions/Sessions.h"
+#include "SourcePath.h"
 #include "Staff/Personnel.h"
 
 #include <QDir>
@@ -27,7 +28,7 @@ protected:
 
     Personnel personnel{place};
     std::unique_ptr<Screen> screen = std::make_unique<Screen>(
-        SOURCE_FOLDER "/Tests/Staff/Profile.qml", QVariantMap{{"personnel", QVariant::fromValue(&personnel)}}, QSize(610, 500));
+        sourcePath("Tests/Staff/Profile.qml"), QVariantMap{{"personnel", QVariant::fromValue(&personnel)}}, QSize(610, 500));
 };
 
 TEST_F(ProfileViewTest, ReachesEachOfManyThreads)

@@ -1,3 +1,4 @@
+#include "SourcePath.h"
 #include "Themes/Symbol.h"
 
 #include <QDirIterator>
@@ -9,7 +10,7 @@ TEST(Symbol, HasAPictureForEveryNameInUse)
 {
     QStringList names = Symbol::names();
     static const QRegularExpression use(R"re((?:\bsymbol: |Symbol \{[^{}]*?\bname: )"([^"]+)")re");
-    QDirIterator views(SOURCE_FOLDER "/Pellar", {"*.qml"}, QDir::Files, QDirIterator::Subdirectories);
+    QDirIterator views(sourcePath("Pellar"), {"*.qml"}, QDir::Files, QDirIterator::Subdirectories);
     while (views.hasNext()) {
         QFile view(views.next());
         ASSERT_TRUE(view.open(QIODevice::ReadOnly));

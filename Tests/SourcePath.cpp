@@ -1,0 +1,6 @@
+#include "SourcePath.h"
+
+QString sourcePath(const QString &relative)
+{
+    return SOURCE_FOLDER "/" + relative;
+}
