@@ -132,7 +132,7 @@ void Sites::start(const QString &id, const std::function<void()> &then)
         });
     };
     // It goes on when nobody shows the sites any more.
-    errands_.start(serve, [self = shared_from_this(), id, then](std::future<void> started) {
+    errands_.start(serve, [self = shared_from_this(), id = site->id, then](std::future<void> started) {
         self->starting_.remove(id);
         try {
             started.get();
