@@ -1,4 +1,4 @@
-#include "AIs/AppKeys.h"
+#include "AIs/Keys/AppKeys.h"
 #include "Activity/SampleRoutines.h"
 #include "Chat/SampleChat.h"
 #include "Home.h"

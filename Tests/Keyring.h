@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 
 #include <QProcess>
 #include <QTest>

@@ -1,5 +1,5 @@
+#include "Formats/Documents/HTMLText.h"
 #include "Formats/Frontmatter.h"
-#include "Formats/HTMLText.h"
 
 #include <benchmark/benchmark.h>
 

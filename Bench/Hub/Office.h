@@ -2,7 +2,7 @@
 
 #include "Providers/Local.h"
 #include "Records/Agent.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 
 // A workspace in which much was said.
 namespace Office {

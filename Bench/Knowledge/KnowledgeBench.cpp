@@ -1,7 +1,7 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeMaking.h"
 #include "Knowledge/KnowledgeSearch.h"
-#include "Library/BundleReader.h"
+#include "Library/Bundles/BundleReader.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 

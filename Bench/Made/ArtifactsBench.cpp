@@ -1,8 +1,8 @@
 #include "Made/Artifacts.h"
 
-#include "Sessions/ActivityLog.h"
-#include "Sessions/SessionStore.h"
-#include "Shared/ActiveChats.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Shared/Chats/ActiveChats.h"
 
 #include <QDir>
 #include <QTemporaryDir>

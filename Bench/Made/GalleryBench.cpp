@@ -1,8 +1,8 @@
 #include "Made/Artifacts.h"
 #include "Made/Previews/FileLook.h"
 #include "Made/Sites.h"
-#include "Sessions/ActivityLog.h"
-#include "Shared/OfWorkspace.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Shared/Workspaces/OfWorkspace.h"
 #include "Themes/Surroundings.h"
 
 #include <QDir>

@@ -1,8 +1,8 @@
 #include "MenuBar/PanelWindow.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
-#include "Sessions/SessionStore.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>

@@ -1,5 +1,5 @@
 #include "Providers/Local.h"
-#include "Sessions/AgentLoop.h"
+#include "Sessions/Turns/AgentLoop.h"
 #include "Tools/PlayedTool.h"
 
 #include <benchmark/benchmark.h>

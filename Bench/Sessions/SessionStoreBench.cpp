@@ -1,4 +1,4 @@
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,7 +1,7 @@
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
 #include "Providers/Providers.h"
-#include "Sessions/LiveTeamChat.h"
+#include "Sessions/Live/LiveTeamChat.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 #include "Providers/Local.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Staff/Personnel.h"
 #include "Themes/Surroundings.h"
 

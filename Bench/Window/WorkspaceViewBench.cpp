@@ -2,7 +2,7 @@
 #include "Platform/Files.h"
 #include "Providers/Local.h"
 #include "Screen.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Window/WorkspaceState.h"
 
 #include <QElapsedTimer>

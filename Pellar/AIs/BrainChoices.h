@@ -1,6 +1,6 @@
 #pragma once
 
-#include "AIs/KeyRing.h"
+#include "AIs/Keys/KeyRing.h"
 #include "Records/Agent.h"
 
 // The models that an agent can think with, for a form that lets the user choose one.

@@ -1,7 +1,7 @@
 #include "Activity/RoutineDesk.h"
 
 #include "Platform/Text.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 RoutineDesk::RoutineDesk(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
 {

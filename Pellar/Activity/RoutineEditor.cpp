@@ -2,7 +2,7 @@
 
 #include "Platform/Trouble.h"
 #include "Shared/FormTexts.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // What becomes of a routine whose agent can't use its model.
-#include "AIs/ModelShelf.h"
+#include "AIs/Models/ModelShelf.h"
 #include "Activity/RoutineHost.h"
 #include "Platform/Failure.h"
 #include "Platform/Trouble.h"

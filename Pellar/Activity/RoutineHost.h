@@ -1,7 +1,7 @@
 #pragma once
 
-#include "AIs/AppKeys.h"
-#include "AIs/KeyBlock.h"
+#include "AIs/Keys/AppKeys.h"
+#include "AIs/Keys/KeyBlock.h"
 #include "Activity/RoutineDraft.h"
 #include "Activity/RoutineListings.h"
 #include "Platform/Errands.h"

@@ -1,7 +1,7 @@
 #include "Chat/ChatKind.h"
 
 #include "Chat/ChatLibrary.h"
-#include "Sessions/TeamChats.h"
+#include "Sessions/Groups/TeamChats.h"
 
 using Place = InboxPlace::Kind;
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Records/Team.h"
-#include "Sessions/SessionStore.h"
-#include "Shared/InboxPlace.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Shared/Chats/InboxPlace.h"
 
 #include <variant>
 

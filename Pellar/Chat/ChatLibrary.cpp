@@ -1,10 +1,10 @@
 #include "Chat/ChatLibrary.h"
 
-#include "AIs/AppKeys.h"
+#include "AIs/Keys/AppKeys.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 static constexpr qsizetype pageSize = 40;
 

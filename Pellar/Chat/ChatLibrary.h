@@ -3,7 +3,7 @@
 #include "Platform/Errands.h"
 #include "Platform/Observed.h"
 #include "Records/Project.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QtQml/qqmlregistration.h>
 

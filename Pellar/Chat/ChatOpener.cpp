@@ -2,7 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Providers/Local.h"
-#include "Sessions/ProjectChats.h"
+#include "Sessions/Groups/ProjectChats.h"
 
 static Team newest(const Team &team)
 {

@@ -2,8 +2,8 @@
 
 #include "Chat/ChatKind.h"
 #include "Records/Keys.h"
-#include "Sessions/LiveSession.h"
-#include "Sessions/LiveTeamChat.h"
+#include "Sessions/Live/LiveSession.h"
+#include "Sessions/Live/LiveTeamChat.h"
 
 // Who can speak in a chat with several agents.
 struct ChatSpeakers {

@@ -6,8 +6,8 @@
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Records/Skills.h"
-#include "Sessions/ApprovalReasons.h"
-#include "Sessions/TakeOver.h"
+#include "Sessions/Judgements/ApprovalReasons.h"
+#include "Sessions/Judgements/TakeOver.h"
 
 #include <QFileInfo>
 #include <QPointer>

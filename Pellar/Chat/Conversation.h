@@ -1,7 +1,7 @@
 #pragma once
 
-#include "AIs/AppKeys.h"
-#include "AIs/KeyBlock.h"
+#include "AIs/Keys/AppKeys.h"
+#include "AIs/Keys/KeyBlock.h"
 #include "Chat/ChatOpener.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/Drafts.h"
@@ -9,8 +9,8 @@
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Made/MadeShown.h"
 #include "Permissions/Approvals.h"
-#include "Permissions/RoutineJudgement.h"
-#include "Sessions/ApprovalChat.h"
+#include "Sessions/Judgements/ApprovalChat.h"
+#include "Sessions/Judgements/RoutineJudgement.h"
 
 // The last thread that was broken out of a chat.
 struct BrokenOut {

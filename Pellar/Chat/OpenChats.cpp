@@ -1,6 +1,6 @@
 #include "Chat/OpenChats.h"
 
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QPointer>
 

@@ -1,6 +1,6 @@
 #include "Chat/SeenMarker.h"
 
-#include "Shared/ChatSeen.h"
+#include "Shared/Chats/ChatSeen.h"
 
 #include <QGuiApplication>
 #include <QQuickWindow>

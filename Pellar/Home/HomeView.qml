@@ -1,5 +1,4 @@
 import QtQuick
-import Pellar.AIs
 import Pellar.Chat
 import Pellar.Home
 import Pellar.Kit

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Hub/CommsList.h"
-#include "Shared/ActiveChats.h"
-#include "Shared/OfWorkspace.h"
+#include "Shared/Chats/ActiveChats.h"
+#include "Shared/Workspaces/OfWorkspace.h"
 #include "Staff/Personnel.h"
 
 // What one window of the hub works with: the staff that it talks to, and the list to choose from.

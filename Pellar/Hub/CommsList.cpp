@@ -1,8 +1,8 @@
 #include "Hub/CommsList.h"
 
 #include "Sessions/MainChat.h"
-#include "Sessions/SessionStore.h"
-#include "Shared/InboxPlace.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Shared/Chats/InboxPlace.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

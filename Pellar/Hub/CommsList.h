@@ -5,8 +5,8 @@
 #include "Platform/Rows.h"
 #include "Records/Agent.h"
 #include "Records/Workspace.h"
-#include "Shared/ChatSeen.h"
-#include "Shared/SortedList.h"
+#include "Shared/Chats/ChatSeen.h"
+#include "Shared/Lists/SortedList.h"
 
 // An agent in the list of the hub.
 struct CommsContact {

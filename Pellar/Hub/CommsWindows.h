@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Hub/CommsHub.h"
-#include "Shared/WorkspaceWindows.h"
+#include "Shared/Workspaces/WorkspaceWindows.h"
 
 // The windows in which the user talks with one agent after the other, one for each workspace.
 class CommsWindows : public WorkspaceWindows {

@@ -2,9 +2,9 @@
 
 #include "Inbox/InboxArchive.h"
 #include "Platform/Preferences.h"
-#include "Sessions/TakeOver.h"
-#include "Shared/OfWorkspace.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Sessions/Judgements/TakeOver.h"
+#include "Shared/Workspaces/OfWorkspace.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 static constexpr auto preference = "takenOver";
 

@@ -1,6 +1,6 @@
 #include "Inbox/Inbox.h"
 
-#include "AIs/KeyHealth.h"
+#include "AIs/Keys/KeyHealth.h"
 #include "Chat/Transcript/ChatReading.h"
 #include "Platform/Text.h"
 

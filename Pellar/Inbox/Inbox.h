@@ -2,7 +2,7 @@
 
 #include "Activity/RoutineHost.h"
 #include "Chat/OpenChats.h"
-#include "Shared/InboxCard.h"
+#include "Shared/Chats/InboxCard.h"
 
 #include <QPointer>
 

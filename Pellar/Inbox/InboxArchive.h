@@ -5,7 +5,7 @@
 #include "Platform/Observed.h"
 #include "Platform/Rows.h"
 #include "Records/Workspace.h"
-#include "Shared/InboxCard.h"
+#include "Shared/Chats/InboxCard.h"
 
 #include <QtQml/qqmlregistration.h>
 

@@ -1,6 +1,6 @@
 #include "Kit/Links.h"
 
-#include "Platform/Opening.h"
+#include "Platform/Programs/Opening.h"
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>

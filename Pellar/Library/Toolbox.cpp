@@ -1,6 +1,6 @@
 #include "Library/Toolbox.h"
 
-#include "Shared/OfWorkspace.h"
+#include "Shared/Workspaces/OfWorkspace.h"
 
 Toolbox::Toolbox(const Workspace &workspace) :
     workspace_(workspace), plugins_(ofWorkspace<PluginRoster>(workspace)), knowledge_(ofWorkspace<KnowledgeLibrary>(workspace))

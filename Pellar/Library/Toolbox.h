@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Library/BundleReader.h"
-#include "Library/KnowledgeLibrary.h"
-#include "Library/PluginRoster.h"
+#include "Library/Bundles/BundleReader.h"
+#include "Library/Bundles/KnowledgeLibrary.h"
+#include "Library/Plugins/PluginRoster.h"
 
 // The tools page of one window: what is listed there, and what is open.
 class Toolbox : public QObject {

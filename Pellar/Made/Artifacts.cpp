@@ -1,9 +1,9 @@
 #include "Made/Artifacts.h"
 
 #include "Platform/Files.h"
-#include "Sessions/Activity.h"
 #include "Sessions/MainChat.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/Activity.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Providers/ToolStep.h"
-#include "Shared/ChatEntry.h"
+#include "Shared/Chats/ChatEntry.h"
 
 namespace MadeFileKind {
 Q_NAMESPACE

@@ -1,6 +1,6 @@
 #include "Made/MadeShown.h"
 
-#include "Shared/OfWorkspace.h"
+#include "Shared/Workspaces/OfWorkspace.h"
 
 Artifacts *MadeShown::artifacts()
 {

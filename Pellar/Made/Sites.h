@@ -1,10 +1,10 @@
 #pragma once
 
+#include "Creations/Services.h"
 #include "Platform/Errands.h"
 #include "Platform/Observed.h"
 #include "Platform/Rows.h"
 #include "Records/Workspace.h"
-#include "Sessions/Services.h"
 
 #include <QtQml/qqmlregistration.h>
 

@@ -1,8 +1,8 @@
 #include "MenuBar/PanelState.h"
 
 #include "Chat/ChatWindows.h"
-#include "Shared/OfWorkspace.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/OfWorkspace.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 PanelState::PanelState()
 {

@@ -3,7 +3,7 @@
 #include "Inbox/InboxWaiting.h"
 #include "Made/Artifacts.h"
 #include "Projects/ProjectRoster.h"
-#include "Shared/ActiveChats.h"
+#include "Shared/Chats/ActiveChats.h"
 #include "Staff/AgentRoster.h"
 #include "Staff/PeopleRoster.h"
 #include "Staff/TeamRoster.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Projects/ProjectRoster.h"
-#include "Shared/RosterList.h"
+#include "Shared/Lists/RosterList.h"
 
 class ProjectList
     : public RosterList<ProjectRoster, Project, &ProjectRoster::projects, &ProjectRoster::projectsChanged, &Project::description> {

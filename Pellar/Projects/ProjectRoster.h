@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Records/Project.h"
-#include "Shared/Roster.h"
+#include "Shared/Lists/Roster.h"
 
 class AgentRoster;
 class TeamRoster;

@@ -1,7 +1,7 @@
 #include "Projects/ProjectThreads.h"
 
-#include "Sessions/ProjectChats.h"
-#include "Shared/OfWorkspace.h"
+#include "Sessions/Groups/ProjectChats.h"
+#include "Shared/Workspaces/OfWorkspace.h"
 #include "Staff/TeamRoster.h"
 
 ProjectThreads::ProjectThreads(const Workspace &workspace) :

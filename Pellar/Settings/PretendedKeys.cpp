@@ -1,6 +1,6 @@
 #include "Settings/PretendedKeys.h"
 
-#include "AIs/KeyHealth.h"
+#include "AIs/Keys/KeyHealth.h"
 
 PretendedKeys::PretendedKeys(QObject *parent) : QObject(parent)
 {

@@ -1,6 +1,6 @@
 #include "Settings/Quitting.h"
 
-#include "AIs/AppKeys.h"
+#include "AIs/Keys/AppKeys.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"

@@ -1,6 +1,6 @@
 #include "Shared/FormTexts.h"
 
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

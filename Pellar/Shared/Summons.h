@@ -2,7 +2,7 @@
 
 #include "Platform/Observed.h"
 #include "Platform/Record.h"
-#include "Shared/InboxPlace.h"
+#include "Shared/Chats/InboxPlace.h"
 
 #include <QPointer>
 #include <QQmlEngine>

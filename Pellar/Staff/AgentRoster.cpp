@@ -11,7 +11,7 @@
 #include "Records/RecordFile.h"
 #include "Sessions/AgentsChats.h"
 #include "Sessions/MainChat.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Shared/FormTexts.h"
 #include "Staff/Typed.h"
 

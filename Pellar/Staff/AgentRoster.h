@@ -2,8 +2,8 @@
 
 #include "Records/Agent.h"
 #include "Records/Project.h"
-#include "Sessions/SavedSession.h"
-#include "Shared/Roster.h"
+#include "Sessions/Saved/SavedSession.h"
+#include "Shared/Lists/Roster.h"
 
 // The agents of one workspace, also those whose model is gone.
 class AgentRoster : public Roster {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Chat/Conversation.h"
-#include "Shared/AgentChat.h"
+#include "Shared/Chats/AgentChat.h"
 
 // The chats that one window has open with an agent, a team or a project: its main chat, and others in tabs beside it. It owns them,
 // and ends them when it goes.

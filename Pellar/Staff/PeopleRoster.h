@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Records/Person.h"
-#include "Shared/Roster.h"
+#include "Shared/Lists/Roster.h"
 
 // The people of one workspace.
 class PeopleRoster : public Roster {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Shared/RosterList.h"
+#include "Shared/Lists/RosterList.h"
 #include "Staff/Personnel.h"
 
 // The agents of one window's staff under its filter, as a list of them shows them. The Chief of Staff heads those who are active.

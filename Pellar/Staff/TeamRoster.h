@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Records/Team.h"
-#include "Sessions/TeamChats.h"
-#include "Shared/AgentChat.h"
-#include "Shared/Roster.h"
+#include "Sessions/Groups/TeamChats.h"
+#include "Shared/Chats/AgentChat.h"
+#include "Shared/Lists/Roster.h"
 
 class AgentRoster;
 

@@ -2,7 +2,7 @@
 
 #include "Chat/ChatWindows.h"
 #include "Hub/CommsWindows.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 
 using Who = PersonnelChoice::Kind;
 

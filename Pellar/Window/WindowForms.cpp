@@ -2,7 +2,7 @@
 
 #include "Platform/DataFolder.h"
 #include "Shared/FormTexts.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QMetaEnum>
 

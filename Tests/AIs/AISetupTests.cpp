@@ -1,5 +1,5 @@
 #include "AIs/ChosenModel.h"
-#include "AIs/ModelPickerDesk.h"
+#include "AIs/Setup/ModelPickerDesk.h"
 #include "PlayedVendor.h"
 #include "Screen.h"
 

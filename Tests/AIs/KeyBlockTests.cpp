@@ -1,4 +1,4 @@
-#include "AIs/KeyBlock.h"
+#include "AIs/Keys/KeyBlock.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "AIs/KeyHealth.h"
+#include "AIs/Keys/KeyHealth.h"
 #include "FolderTest.h"
 #include "PlayedVendor.h"
 #include "Providers/Providers.h"

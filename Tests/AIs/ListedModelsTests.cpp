@@ -1,5 +1,5 @@
-#include "AIs/ModelFlow.h"
-#include "AIs/ListedModels.h"
+#include "AIs/Models/ModelFlow.h"
+#include "AIs/Models/ListedModels.h"
 
 #include <gtest/gtest.h>
 

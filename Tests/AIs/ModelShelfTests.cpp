@@ -1,7 +1,7 @@
 #include "AIs/BrainChoices.h"
 #include "AIs/ChosenModel.h"
-#include "AIs/ModelShelf.h"
-#include "AIs/MyAIsParts.h"
+#include "AIs/Models/ModelShelf.h"
+#include "AIs/Models/MyAIsParts.h"
 #include "PlayedVendor.h"
 #include "Providers/Local.h"
 

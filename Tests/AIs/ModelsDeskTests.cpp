@@ -1,4 +1,4 @@
-#include "AIs/ModelsDesk.h"
+#include "AIs/Models/ModelsDesk.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

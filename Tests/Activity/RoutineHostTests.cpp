@@ -6,7 +6,7 @@
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Screen.h"
-#include "Shared/WorkspaceSwitch.h"
+#include "Shared/Workspaces/WorkspaceSwitch.h"
 #include "Tools/PlayedTool.h"
 
 // The routines of a workspace on screen. Its agent asks before every command.

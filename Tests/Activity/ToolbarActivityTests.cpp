@@ -2,7 +2,7 @@
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Screen.h"
-#include "Shared/ActiveChats.h"
+#include "Shared/Chats/ActiveChats.h"
 
 // The panel over an empty workspace.
 class ToolbarActivityTest : public testing::Test {

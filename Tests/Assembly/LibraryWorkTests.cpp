@@ -1,4 +1,4 @@
-#include "Sessions/Services.h"
+#include "Creations/Services.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 

@@ -1,11 +1,11 @@
 #include "Assembly/AllTools.h"
+#include "Creations/Services.h"
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Preferences.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
-#include "Sessions/Services.h"
 #include "Sessions/Sessions.h"
 #include "Web/HTTP.h"
 

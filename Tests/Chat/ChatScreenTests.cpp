@@ -1,6 +1,6 @@
 #include "Chat/Chats.h"
 #include "Screen.h"
-#include "Shared/ChatSeen.h"
+#include "Shared/Chats/ChatSeen.h"
 
 #include <QMimeData>
 #include <QSignalSpy>

@@ -1,5 +1,5 @@
 #include "Chat/Transcript/ChatTranscript.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <gtest/gtest.h>
 #include <random>

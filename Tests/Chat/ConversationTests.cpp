@@ -5,7 +5,7 @@
 #include "Formats/Dates.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 class ConversationTest : public Chats { };
 

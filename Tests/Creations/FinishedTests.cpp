@@ -1,8 +1,8 @@
 #include "Creations/Finished.h"
+#include "Creations/Services.h"
 #include "FolderTest.h"
 #include "Formats/Archive.h"
-#include "Platform/Programs.h"
-#include "Sessions/Services.h"
+#include "Platform/Programs/Programs.h"
 #include "Wait.h"
 
 #include <QImage>

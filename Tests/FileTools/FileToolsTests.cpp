@@ -1,5 +1,5 @@
 #include "OrdinaryUser.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 #include "Tools/ToolTest.h"
 
 #include <random>

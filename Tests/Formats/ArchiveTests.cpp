@@ -3,7 +3,7 @@
 #include "Formats/Discard.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 
 #include <QDir>
 #include <QDirIterator>

@@ -2,7 +2,7 @@
 #include "OrdinaryUser.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

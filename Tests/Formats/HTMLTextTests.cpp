@@ -1,4 +1,4 @@
-#include "Formats/HTMLText.h"
+#include "Formats/Documents/HTMLText.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 
 #include <QBuffer>
 #include <QImageReader>

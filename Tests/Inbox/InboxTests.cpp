@@ -2,7 +2,7 @@
 #include "FullDisk.h"
 #include "Inbox/InboxWaiting.h"
 #include "Screen.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QStyleHints>
 

@@ -1,5 +1,5 @@
-#include "Library/BundleContents.h"
-#include "Library/BundleWindows.h"
+#include "Library/Bundles/BundleContents.h"
+#include "Library/Bundles/BundleWindows.h"
 #include "Library/SampleBundle.h"
 #include "Markdown/Markdown.h"
 #include "Screen.h"

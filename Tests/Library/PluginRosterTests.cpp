@@ -1,4 +1,4 @@
-#include "Library/PluginRoster.h"
+#include "Library/Plugins/PluginRoster.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeMaking.h"
-#include "Library/BundleReader.h"
+#include "Library/Bundles/BundleReader.h"
 #include "Platform/Files.h"
 
 #include <QBuffer>

@@ -1,7 +1,7 @@
 #include "FolderTest.h"
 #include "Made/Artifacts.h"
 #include "Made/MadeThing.h"
-#include "Sessions/ActivityLog.h"
+#include "Sessions/Saved/ActivityLog.h"
 
 #include <QTest>
 

@@ -3,7 +3,7 @@
 #include "Made/MadeThings.h"
 #include "Made/Sites.h"
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 
 #include <QPainter>
 #include <QPdfWriter>

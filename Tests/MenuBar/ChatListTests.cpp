@@ -1,7 +1,7 @@
 #include "Chat/ChatWindows.h"
 #include "MenuBar/ChatList.h"
 #include "Platform/DataFolder.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

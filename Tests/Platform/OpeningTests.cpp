@@ -1,5 +1,5 @@
 #include "FolderTest.h"
-#include "Platform/Opening.h"
+#include "Platform/Programs/Opening.h"
 
 using OpeningTest = FolderTest;
 

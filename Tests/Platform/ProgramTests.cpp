@@ -1,6 +1,6 @@
-#include "Platform/ChildProgram.h"
 #include "Platform/Failure.h"
-#include "Platform/Program.h"
+#include "Platform/Programs/ChildProgram.h"
+#include "Platform/Programs/Program.h"
 
 #include <QDir>
 #include <QTcpServer>

@@ -1,5 +1,5 @@
 #include "Platform/Failure.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 #include "Platform/Task.h"
 
 #include <QDir>

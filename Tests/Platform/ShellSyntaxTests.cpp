@@ -1,6 +1,6 @@
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
-#include "Platform/ShellSyntax.h"
+#include "Platform/Programs/Programs.h"
+#include "Platform/Programs/ShellSyntax.h"
 
 #include <QDir>
 #include <QRegularExpression>

@@ -1,4 +1,4 @@
-#include "Platform/Shell.h"
+#include "Platform/Programs/Shell.h"
 #include "Platform/Task.h"
 
 #include <QDir>

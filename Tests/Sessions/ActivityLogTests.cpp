@@ -1,5 +1,5 @@
 #include "Platform/Files.h"
-#include "Sessions/ActivityLog.h"
+#include "Sessions/Saved/ActivityLog.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

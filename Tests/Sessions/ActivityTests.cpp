@@ -1,6 +1,6 @@
 #include "Sessions.h"
-#include "Sessions/Activity.h"
-#include "Sessions/TeamChats.h"
+#include "Sessions/Groups/TeamChats.h"
+#include "Sessions/Saved/Activity.h"
 
 using Activities = Sessions;
 

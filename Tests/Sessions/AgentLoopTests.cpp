@@ -1,4 +1,4 @@
-#include "Sessions/AgentLoop.h"
+#include "Sessions/Turns/AgentLoop.h"
 
 #include "Platform/Task.h"
 #include "Providers/Local.h"

@@ -1,8 +1,8 @@
 #include "Platform/Failure.h"
 #include "Providers/Providers.h"
-#include "Sessions/ApprovalReasons.h"
-#include "Sessions/ChiefQuestion.h"
-#include "Sessions/TakeOver.h"
+#include "Sessions/Judgements/ApprovalReasons.h"
+#include "Sessions/Judgements/ChiefQuestion.h"
+#include "Sessions/Judgements/TakeOver.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "Platform/Files.h"
-#include "Sessions/ChatRecord.h"
+#include "Sessions/Saved/ChatRecord.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Sessions/Compaction.h"
+#include "Sessions/Turns/Compaction.h"
 
 #include <gtest/gtest.h>
 

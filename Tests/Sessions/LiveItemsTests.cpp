@@ -1,4 +1,4 @@
-#include "Sessions/LiveItems.h"
+#include "Sessions/Live/LiveItems.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "Sessions.h"
-#include "Sessions/LiveSession.h"
+#include "Sessions/Live/LiveSession.h"
 
 #include <QTest>
 

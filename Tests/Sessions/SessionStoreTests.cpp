@@ -1,7 +1,7 @@
 #include "Platform/Task.h"
-#include "Sessions/ActivityLog.h"
-#include "Sessions/SessionFile.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SessionFile.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
 #include "LocalServer.h"
 #include "Platform/Preferences.h"
-#include "Platform/Program.h"
+#include "Platform/Programs/Program.h"
 #include "Providers/Providers.h"
 #include "Records/Keys.h"
 #include "Sessions.h"

@@ -7,9 +7,9 @@
 #include "Records/ProjectMembership.h"
 #include "Sessions.h"
 #include "Sessions/AgentsChats.h"
-#include "Sessions/LiveTeamChat.h"
-#include "Sessions/ProjectChats.h"
-#include "Sessions/TurnJournal.h"
+#include "Sessions/Groups/ProjectChats.h"
+#include "Sessions/Live/LiveTeamChat.h"
+#include "Sessions/Saved/TurnJournal.h"
 
 #include <QRegularExpression>
 #include <QTest>

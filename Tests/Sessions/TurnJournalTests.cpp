@@ -1,5 +1,5 @@
 #include "Sessions.h"
-#include "Sessions/TurnJournal.h"
+#include "Sessions/Saved/TurnJournal.h"
 
 #include <QDir>
 

@@ -1,6 +1,6 @@
+#include "Sessions/Groups/TeamChats.h"
 #include "Sessions/Sessions.h"
-#include "Sessions/TeamChats.h"
-#include "Shared/ActiveChats.h"
+#include "Shared/Chats/ActiveChats.h"
 
 using ActiveChatsTest = Sessions;
 

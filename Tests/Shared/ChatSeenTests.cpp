@@ -1,6 +1,6 @@
 #include "FolderTest.h"
-#include "Shared/ChatSeen.h"
-#include "Shared/InboxPlace.h"
+#include "Shared/Chats/ChatSeen.h"
+#include "Shared/Chats/InboxPlace.h"
 
 #include <QDir>
 

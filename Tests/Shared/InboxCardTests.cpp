@@ -1,4 +1,4 @@
-#include "Shared/InboxCard.h"
+#include "Shared/Chats/InboxCard.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 #include "Platform/Preferences.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
-#include "Shared/WorkspaceChanges.h"
-#include "Shared/WorkspaceSwitch.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceSwitch.h"
 #include "Themes/ThemeChoice.h"
 
 #include <QDir>

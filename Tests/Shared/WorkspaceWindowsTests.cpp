@@ -1,6 +1,6 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Preferences.h"
-#include "Shared/WorkspaceWindows.h"
+#include "Shared/Workspaces/WorkspaceWindows.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "Chat/OpenChats.h"
 #include "Sessions/Sessions.h"
-#include "Staff/PersonWork.h"
-#include "Staff/ProfileSide.h"
+#include "Staff/Pages/PersonWork.h"
+#include "Staff/Pages/ProfileSide.h"
 
 #include <QTest>
 

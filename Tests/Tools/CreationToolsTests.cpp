@@ -1,6 +1,6 @@
 #include "FolderTest.h"
 #include "Records/Workspace.h"
-#include "Tools/CreationTools.h"
+#include "Tools/Shared/CreationTools.h"
 
 using CreationToolsTest = FolderTest;
 

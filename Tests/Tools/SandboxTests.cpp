@@ -3,7 +3,7 @@
 #include "Permissions/Permissions.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>

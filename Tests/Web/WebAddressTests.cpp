@@ -1,4 +1,4 @@
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 #include "Web/MultipartForm.h"
 #include "Web/WebAddress.h"
 

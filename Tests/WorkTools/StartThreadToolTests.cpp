@@ -1,7 +1,7 @@
 #include "Providers/Local.h"
 #include "Records/ProjectMembership.h"
+#include "Sessions/Groups/TeamChats.h"
 #include "Sessions/SessionConversations.h"
-#include "Sessions/TeamChats.h"
 #include "Tools/ToolTest.h"
 #include "WorkTools/ThreadLink.h"
 

@@ -1,7 +1,7 @@
 #include "AgentTools/AskAgentTool.h"
 
 #include "Platform/Text.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &AskAgentTool::definition() const
 {

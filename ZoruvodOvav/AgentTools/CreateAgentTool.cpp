@@ -4,7 +4,7 @@
 #include "Records/ProjectMembership.h"
 #include "Records/RecordFile.h"
 #include "Sessions/OutsideHooks.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 #include <QFileInfo>
 

@@ -6,7 +6,7 @@
 #include "Creations/FinishStage.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Text.h"
-#include "Tools/CreationTools.h"
+#include "Tools/Shared/CreationTools.h"
 #include "Tools/UserQuestion.h"
 
 const ToolDefinition &FinishStageTool::definition() const

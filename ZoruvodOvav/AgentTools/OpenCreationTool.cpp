@@ -1,8 +1,8 @@
 #include "AgentTools/OpenCreationTool.h"
 
 #include "Creations/CreationBrief.h"
-#include "Tools/CreationTools.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/CreationTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &OpenCreationTool::definition() const
 {

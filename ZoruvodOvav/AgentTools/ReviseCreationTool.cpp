@@ -3,7 +3,7 @@
 #include "AgentTools/StageRequests.h"
 #include "Creations/FinishStage.h"
 #include "Platform/Text.h"
-#include "Tools/CreationTools.h"
+#include "Tools/Shared/CreationTools.h"
 
 const ToolDefinition &ReviseCreationTool::definition() const
 {

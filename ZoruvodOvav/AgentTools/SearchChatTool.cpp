@@ -2,7 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Sessions/MainChat.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SearchChatTool::definition() const
 {

@@ -2,7 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Sessions/Drones.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 static constexpr qsizetype mostTasks = 10;
 

@@ -1,7 +1,7 @@
 #include "AgentTools/StageRequests.h"
 
 #include "Creations/StageStep.h"
-#include "Tools/CreationTools.h"
+#include "Tools/Shared/CreationTools.h"
 #include "Tools/UserQuestion.h"
 
 using Check = StageCheck::Kind;

@@ -2,8 +2,8 @@
 
 #include "Creations/CreationBrief.h"
 #include "Platform/Text.h"
-#include "Tools/CreationTools.h"
 #include "Tools/Hooks.h"
+#include "Tools/Shared/CreationTools.h"
 
 const ToolDefinition &StartCreationTool::definition() const
 {

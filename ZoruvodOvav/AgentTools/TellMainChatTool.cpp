@@ -2,8 +2,8 @@
 
 #include "Platform/Text.h"
 #include "Sessions/MainChat.h"
-#include "Sessions/SessionStore.h"
-#include "Tools/TaskTools.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Tools/Shared/TaskTools.h"
 
 static constexpr qsizetype longestReport = 2000;
 

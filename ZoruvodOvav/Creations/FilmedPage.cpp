@@ -1,9 +1,9 @@
 #include "Creations/FilmedPage.h"
 
-#include "Formats/VideoClip.h"
+#include "Creations/Services.h"
+#include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Sessions/Services.h"
 #include "Web/PagePicture.h"
 
 #include <QDir>

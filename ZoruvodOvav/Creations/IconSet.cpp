@@ -1,6 +1,6 @@
 #include "Creations/IconSet.h"
 
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"

@@ -4,7 +4,7 @@
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/MainThread.h"
-#include "Platform/Opening.h"
+#include "Platform/Programs/Opening.h"
 #include "Records/StageCheck.h"
 
 #include <QDesktopServices>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Sessions/Services.h"
+#include "Creations/Services.h"
 
 namespace Creations {
 

@@ -1,11 +1,11 @@
 #include "Creations/SecondOpinion.h"
 
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Providers/Providers.h"
-#include "Sessions/AgentLoop.h"
+#include "Sessions/Turns/AgentLoop.h"
 
 #include <QDirIterator>
 #include <QRegularExpression>

@@ -3,7 +3,7 @@
 #include "Creations/ExtensionKit.h"
 #include "Creations/StagePrograms.h"
 #include "Formats/Checklist.h"
-#include "Formats/HTMLText.h"
+#include "Formats/Documents/HTMLText.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"

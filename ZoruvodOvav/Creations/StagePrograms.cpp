@@ -1,10 +1,10 @@
 #include "Creations/StagePrograms.h"
 
+#include "Creations/Services.h"
 #include "Creations/StageFindings.h"
 #include "Platform/Failure.h"
-#include "Platform/Shell.h"
+#include "Platform/Programs/Shell.h"
 #include "Platform/Text.h"
-#include "Sessions/Services.h"
 #include "Web/HTTP.h"
 
 static constexpr std::chrono::seconds limit{300};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tools/FileTool.h"
+#include "Tools/Shared/FileTool.h"
 #include "Tools/Tool.h"
 
 // Replaces one piece of a text file, which must stand there exactly once.

@@ -2,7 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
-#include "Tools/FileTool.h"
+#include "Tools/Shared/FileTool.h"
 
 #include <QFileInfo>
 #include <cerrno>

@@ -1,6 +1,6 @@
 #include "FileTools/ReadFileTool.h"
 
-#include "Formats/DocumentText.h"
+#include "Formats/Documents/DocumentText.h"
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tools/FileTool.h"
+#include "Tools/Shared/FileTool.h"
 #include "Tools/Tool.h"
 
 // Reads a part of a text file, its lines numbered.

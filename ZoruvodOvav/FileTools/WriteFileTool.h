@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tools/FileTool.h"
+#include "Tools/Shared/FileTool.h"
 #include "Tools/Tool.h"
 
 // Creates a text file, or replaces everything in one.

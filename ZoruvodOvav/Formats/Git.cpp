@@ -2,7 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 #include "Platform/Text.h"
 
 #include <QDirIterator>

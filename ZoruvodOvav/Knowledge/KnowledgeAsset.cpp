@@ -2,7 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Formats/Frontmatter.h"
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/BundleFolder.h"
 #include "Knowledge/FrontmatterBlock.h"
 #include "Knowledge/KnowledgeChanges.h"

@@ -3,10 +3,10 @@
 #include "Knowledge/KnowledgeDocument.h"
 #include "Knowledge/KnowledgeMaking.h"
 #include "Platform/Text.h"
-#include "Tools/CreationTools.h"
-#include "Tools/FileTool.h"
-#include "Tools/KnowledgeTools.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/CreationTools.h"
+#include "Tools/Shared/FileTool.h"
+#include "Tools/Shared/KnowledgeTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 using Knowledge::Access;
 

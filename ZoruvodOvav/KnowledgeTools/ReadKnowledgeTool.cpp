@@ -1,16 +1,16 @@
 #include "KnowledgeTools/ReadKnowledgeTool.h"
 
-#include "Formats/ImageMarkup.h"
-#include "Formats/PDFText.h"
+#include "Formats/Documents/PDFText.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/BundleFolder.h"
 #include "Knowledge/KnowledgeIndex.h"
 #include "Knowledge/KnowledgeSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
-#include "Tools/FileTool.h"
-#include "Tools/KnowledgeTools.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/FileTool.h"
+#include "Tools/Shared/KnowledgeTools.h"
+#include "Tools/Shared/TaskTools.h"
 #include "Web/SVGPicture.h"
 
 #include <QFileInfo>

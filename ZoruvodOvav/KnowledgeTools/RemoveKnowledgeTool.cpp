@@ -4,8 +4,8 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Text.h"
-#include "Tools/CreationTools.h"
-#include "Tools/KnowledgeTools.h"
+#include "Tools/Shared/CreationTools.h"
+#include "Tools/Shared/KnowledgeTools.h"
 
 const ToolDefinition &RemoveKnowledgeTool::definition() const
 {

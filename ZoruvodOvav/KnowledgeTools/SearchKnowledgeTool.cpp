@@ -3,9 +3,9 @@
 #include "Knowledge/KnowledgeSearch.h"
 #include "KnowledgeTools/ReadKnowledgeTool.h"
 #include "Platform/Text.h"
-#include "Tools/FileTool.h"
-#include "Tools/KnowledgeTools.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/FileTool.h"
+#include "Tools/Shared/KnowledgeTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SearchKnowledgeTool::definition() const
 {

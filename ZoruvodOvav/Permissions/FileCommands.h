@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/ShellSyntax.h"
+#include "Platform/Programs/ShellSyntax.h"
 
 // The plain file commands, and the words with which each does no more than its name says: it runs no other program, follows no link
 // below the folders that it is given, takes no names of files from a file, and writes only where its words say.

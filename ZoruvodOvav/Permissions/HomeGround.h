@@ -2,7 +2,7 @@
 
 #include "Formats/PathPattern.h"
 #include "Permissions/ApprovalRequest.h"
-#include "Platform/Sandbox.h"
+#include "Platform/Programs/Sandbox.h"
 #include "Records/Workspace.h"
 
 // The folders in which an agent's plain file work needs nobody's approval. Made for one tool call; all paths are absolute, with

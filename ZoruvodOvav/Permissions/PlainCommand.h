@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/ShellSyntax.h"
+#include "Platform/Programs/ShellSyntax.h"
 
 // What one command of a line comes down to, however it is written: "then X=1 sudo /bin/rm  'a' >b" runs "rm" with "a".
 struct PlainCommand {

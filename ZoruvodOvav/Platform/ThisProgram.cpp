@@ -1,7 +1,7 @@
 #include "Platform/ThisProgram.h"
 
-#include "Platform/ChildProgram.h"
 #include "Platform/Failure.h"
+#include "Platform/Programs/ChildProgram.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -5,11 +5,11 @@
 #include "Platform/Task.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
-#include "Sessions/ChiefQuestion.h"
 #include "Sessions/HarnessWords.h"
+#include "Sessions/Judgements/ChiefQuestion.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/Session.h"
-#include "Sessions/TurnAccount.h"
+#include "Sessions/Turns/TurnAccount.h"
 
 #include <QScopeGuard>
 

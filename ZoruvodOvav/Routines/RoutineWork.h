@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Permissions/RoutineJudgement.h"
 #include "Routines/RoutineQuestion.h"
+#include "Sessions/Judgements/RoutineJudgement.h"
 
 // One run of a routine: its agent works alone on the prompt, in a session of its own and for a limited time. What it has to ask is
 // decided by the Chief of Staff, or else by the user.

@@ -3,10 +3,10 @@
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Records/ProjectTask.h"
+#include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/MainChat.h"
-#include "Sessions/ProjectChats.h"
-#include "Sessions/SessionFile.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionFile.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QFileInfo>
 

@@ -5,8 +5,8 @@
 #include "Platform/Task.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Providers.h"
-#include "Sessions/AgentLoop.h"
 #include "Sessions/Instructions.h"
+#include "Sessions/Turns/AgentLoop.h"
 
 static constexpr int mostAtOnce = 5;
 

@@ -2,7 +2,7 @@
 
 #include "Formats/Attachment.h"
 #include "Records/Skill.h"
-#include "Sessions/ChatRecord.h"
+#include "Sessions/Saved/ChatRecord.h"
 
 // What the harness itself writes into a chat for the model to read, and how the user's own words are told from it again.
 namespace HarnessWords {

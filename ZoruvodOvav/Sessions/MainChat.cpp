@@ -3,9 +3,9 @@
 #include "Platform/Text.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
-#include "Sessions/ChatRecord.h"
+#include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Session.h"
-#include "Sessions/SessionFile.h"
 
 #include <QFileInfo>
 #include <cstdio>

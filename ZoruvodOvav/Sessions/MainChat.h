@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Sessions/ChatRecord.h"
-#include "Sessions/SavedSession.h"
-#include "Sessions/TeamSeat.h"
+#include "Sessions/Groups/TeamSeat.h"
+#include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Tools/ToolContext.h"
 
 class Session;

@@ -9,8 +9,8 @@
 #include "Records/Skills.h"
 #include "Sessions/HarnessWords.h"
 #include "Sessions/Instructions.h"
+#include "Sessions/Saved/SessionFile.h"
 #include "Sessions/SessionConversations.h"
-#include "Sessions/SessionFile.h"
 #include "Tools/Hooks.h"
 #include "Tools/Tools.h"
 

@@ -2,8 +2,8 @@
 
 #include "Providers/Provider.h"
 #include "Sessions/MainChat.h"
-#include "Sessions/SessionFile.h"
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionFile.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Tools/Hook.h"
 
 class SessionConversations;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Sessions/SessionStore.h"
+#include "Sessions/Saved/SessionStore.h"
 
 // The other agents that a session turns to, and the sessions that it keeps with them: a later question to the same agent, or about the
 // same thread or task, goes on with the same conversation. May be used from any thread.

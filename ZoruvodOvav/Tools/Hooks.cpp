@@ -2,7 +2,7 @@
 
 #include "Permissions/RulePattern.h"
 #include "Platform/Files.h"
-#include "Platform/Shell.h"
+#include "Platform/Programs/Shell.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Permissions/Permissions.h"
-#include "Platform/Sandbox.h"
+#include "Platform/Programs/Sandbox.h"
 #include "Records/Agent.h"
 #include "Records/Project.h"
 #include "Records/Skill.h"

@@ -1,6 +1,6 @@
 #include "Web/PagePicture.h"
 
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Platform/Text.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "Web/SVGEmbed.h"
 
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Web/SVGPicture.h"

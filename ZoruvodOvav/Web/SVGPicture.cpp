@@ -1,6 +1,6 @@
 #include "Web/SVGPicture.h"
 
-#include "Formats/ImageMarkup.h"
+#include "Formats/Media/ImageMarkup.h"
 #include "Platform/Files.h"
 #include "Web/OffscreenPage.h"
 

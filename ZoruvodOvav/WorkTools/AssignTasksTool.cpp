@@ -3,7 +3,7 @@
 #include "Platform/Gate.h"
 #include "Platform/Task.h"
 #include "Records/ProjectMembership.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 using Status = ProjectTask::Status;
 

@@ -2,7 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Records/Agent.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 #include <QRegularExpression>
 

@@ -5,7 +5,7 @@
 #include "Platform/Failure.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/OutsideHooks.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 using Done = OrganizeSteps::Done;
 using Kind = OrganizeStep::Kind;

@@ -2,7 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 #include "Tools/UserQuestion.h"
 
 const ToolDefinition &PlanTasksTool::definition() const

@@ -1,6 +1,6 @@
 #include "WorkTools/ReadTasksTool.h"
 
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &ReadTasksTool::definition() const
 {

@@ -4,8 +4,8 @@
 #include "Platform/Failure.h"
 #include "Platform/Wording.h"
 #include "Records/RecordFile.h"
-#include "Tools/FileTool.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/FileTool.h"
+#include "Tools/Shared/TaskTools.h"
 
 #include <QLocale>
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "WorkTools/ServiceTools.h"
 
+#include "Creations/Services.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
-#include "Sessions/Services.h"
-#include "Tools/CreationTools.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/CreationTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 namespace {
 

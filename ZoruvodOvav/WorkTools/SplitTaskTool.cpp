@@ -2,7 +2,7 @@
 
 #include "Platform/Text.h"
 #include "Records/Team.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SplitTaskTool::definition() const
 {

@@ -2,9 +2,9 @@
 
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
-#include "Sessions/ProjectChats.h"
-#include "Sessions/TeamChat.h"
-#include "Tools/TaskTools.h"
+#include "Sessions/Groups/ProjectChats.h"
+#include "Sessions/Groups/TeamChat.h"
+#include "Tools/Shared/TaskTools.h"
 #include "WorkTools/ThreadLink.h"
 
 #include <QRegularExpression>

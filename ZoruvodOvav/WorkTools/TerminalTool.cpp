@@ -1,10 +1,10 @@
 #include "WorkTools/TerminalTool.h"
 
-#include "Platform/Shell.h"
-#include "Platform/ShellSyntax.h"
+#include "Platform/Programs/Shell.h"
+#include "Platform/Programs/ShellSyntax.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
-#include "Tools/FileTool.h"
+#include "Tools/Shared/FileTool.h"
 
 static constexpr qint64 keptBytes = 20'000;
 

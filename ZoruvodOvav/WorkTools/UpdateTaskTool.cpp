@@ -1,7 +1,7 @@
 #include "WorkTools/UpdateTaskTool.h"
 
 #include "Records/Team.h"
-#include "Tools/TaskTools.h"
+#include "Tools/Shared/TaskTools.h"
 
 using Status = ProjectTask::Status;
 

@@ -1,6 +1,6 @@
 #include "Chat/Composer/Drafts.h"
 
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

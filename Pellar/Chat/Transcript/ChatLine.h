@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Made/MadeThing.h"
-#include "Shared/ChatEntry.h"
+#include "Shared/Chats/ChatEntry.h"
 #include "Shared/Summons.h"
 #include "WorkTools/ThreadLink.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Shared/ChatEntry.h"
+#include "Shared/Chats/ChatEntry.h"
 
 // What is read from the words of a chat.
 namespace ChatReading {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Markdown/Markdown.h"
-#include "Shared/ChatEntry.h"
+#include "Shared/Chats/ChatEntry.h"
 
 // A place in a chat where the words stand that are looked for.
 struct ChatHit {

@@ -1,7 +1,7 @@
 #include "Chat/Transcript/ChatTranscript.h"
 
 #include "Chat/Transcript/ChatReading.h"
-#include "Shared/WorkspaceChanges.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QRegularExpression>
 

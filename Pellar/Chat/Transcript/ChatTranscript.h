@@ -4,7 +4,7 @@
 #include "Chat/Transcript/ChatLines.h"
 #include "Chat/Transcript/ChatTurns.h"
 #include "Platform/Task.h"
-#include "Sessions/LiveItems.h"
+#include "Sessions/Live/LiveItems.h"
 
 #include <QSet>
 #include <QTimer>

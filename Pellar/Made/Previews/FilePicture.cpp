@@ -6,7 +6,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Gate.h"
-#include "Platform/Programs.h"
+#include "Platform/Programs/Programs.h"
 #include "Platform/ThisProgram.h"
 #include "Web/SVGPicture.h"
 

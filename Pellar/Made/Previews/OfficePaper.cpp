@@ -4,8 +4,8 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Gate.h"
-#include "Platform/Programs.h"
-#include "Platform/Sandbox.h"
+#include "Platform/Programs/Programs.h"
+#include "Platform/Programs/Sandbox.h"
 #include "Platform/ThisProgram.h"
 
 #include <QFileInfo>

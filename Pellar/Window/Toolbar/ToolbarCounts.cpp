@@ -1,6 +1,6 @@
 #include "Window/Toolbar/ToolbarCounts.h"
 
-#include "AIs/KeyHealth.h"
+#include "AIs/Keys/KeyHealth.h"
 #include "Inbox/ChiefDesk.h"
 
 ToolbarCounts::ToolbarCounts(QObject *parent) : QObject(parent)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Providers/ImageRequest.h"
+#include "Providers/Media/ImageRequest.h"
 #include "Providers/Provider.h"
 
 // The models that the maker hosts. They are reached through the account's route and need no key.

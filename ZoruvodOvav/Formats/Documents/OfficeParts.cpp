@@ -1,0 +1,62 @@
+#include "Formats/Documents/OfficeParts.h"
+
+#include "Formats/Archive.h"
+#include "Platform/Files.h"
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+static const QString packages = "http://schemas.openxmlformats.org/package/2006/";
+
+void OfficeParts::write(const QList<Part> &parts, const QString &file)
+{
+    const QTemporaryDir folder;
+    for (const Part &part : parts) {
+        const QString path = folder.filePath(part.path);
+        Files::makeFolder(QFileInfo(path).path());
+        Files::write(path,
+            R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
+            "\n" +
+                part.xml.toUtf8());
+    }
+    Files::makeFolder(QFileInfo(file).path());
+    Archive::zip(folder.path(), file);
+}
+
+QString OfficeParts::escaped(const QString &text)
+{
+    QString kept;
+    for (const char32_t letter : text.toUcs4()) {
+        const bool isControl = letter < 0x20 && letter != '\t' && letter != '\n' && letter != '\r';
+        if (!isControl && !QChar::isSurrogate(letter) && letter != 0xfffe && letter != 0xffff)
+            kept += QChar::fromUcs4(letter);
+    }
+    return kept.toHtmlEscaped();
+}
+
+QString OfficeParts::value(const QString &element, const QString &value)
+{
+    return '<' + element + " w:val=\"" + value + "\"/>";
+}
+
+QString OfficeParts::relations(const QList<Relation> &relations)
+{
+    QString xml = "<Relationships xmlns=\"" + packages + "relationships\">";
+    for (qsizetype at = 0; at < relations.size(); ++at) {
+        const Relation &relation = relations[at];
+        xml += "<Relationship Id=\"rId" + QString::number(at + 1) + "\" Type=\"" +
+            (relation.kind.contains('/') ? packages + relation.kind : officeRelations + '/' + relation.kind) + "\" Target=\"" +
+            escaped(relation.target) + '"' + (relation.isAddress ? " TargetMode=\"External\"/>" : "/>");
+    }
+    return xml + "</Relationships>";
+}
+
+QString OfficeParts::contentTypes(const QList<std::pair<QString, QString>> &types)
+{
+    QString xml = "<Types xmlns=\"" + packages +
+        "content-types\"><Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
+        "<Default Extension=\"xml\" ContentType=\"application/xml\"/>";
+    for (const auto &[path, type] : types)
+        xml += "<Override PartName=\"/" + path + "\" ContentType=\"application/vnd.openxmlformats-" + type + "+xml\"/>";
+    return xml + "</Types>";
+}

@@ -1,0 +1,153 @@
+#include "Formats/Documents/Workbook.h"
+
+#include "Formats/Documents/OfficeParts.h"
+#include "Platform/Text.h"
+
+#include <QDate>
+#include <QLocale>
+#include <QRegularExpression>
+#include <algorithm>
+#include <cmath>
+
+using OfficeParts::escaped;
+using Workbook::Column;
+using Workbook::Total;
+
+static const QString mainNamespace = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\"";
+
+// "A", "B" … "Z", "AA"
+static QString letters(qsizetype column)
+{
+    const QString last(QChar('A' + char(column % 26)));
+    return column < 26 ? last : letters(column / 26 - 1) + last;
+}
+
+static QString written(double number)
+{
+    const QString text = QString::number(number, 'g', QLocale::FloatingPointShortest);
+    return text.contains('.') || text.contains('e') ? text : text + ".0";
+}
+
+static std::optional<double> numberIn(const QString &text)
+{
+    bool isNumber = false;
+    const double number = text.toDouble(&isNumber);
+    return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+// Days since the date from which spreadsheets count.
+static std::optional<double> dayIn(const QString &text)
+{
+    const QDate date = QDate::fromString(text, "yyyy-MM-dd");
+    return date.isValid() ? std::optional<double>(QDate(1899, 12, 30).daysTo(date)) : std::nullopt;
+}
+
+static QString cell(const QString &place, const QString &attributes, const QString &contents)
+{
+    return "<c r=\"" + place + '"' + attributes + '>' + contents + "</c>";
+}
+
+static QString textCell(const QString &place, const QString &text, bool isBold)
+{
+    return cell(
+        place, QString(" t=\"inlineStr\"") + (isBold ? " s=\"1\"" : ""), "<is><t xml:space=\"preserve\">" + escaped(text) + "</t></is>");
+}
+
+static QString formulaCell(const QString &place, const QString &attributes, const QString &formula, std::optional<double> value)
+{
+    return cell(place, attributes, "<f>" + escaped(formula) + "</f>" + (value ? "<v>" + written(*value) + "</v>" : ""));
+}
+
+static QString cellOf(const Column &column, const QString &text, const QString &place, const QString &row, const QList<Column> &columns)
+{
+    if (!column.formula.isEmpty()) {
+        QString formula = column.formula;
+        for (qsizetype at = 0; at < columns.size(); ++at)
+            formula.replace('[' + columns[at].name + ']', letters(at) + row);
+        return formulaCell(place, "", formula, numberIn(text));
+    }
+    if (text.isEmpty())
+        return {};
+    if (const auto number = column.type == "number" ? numberIn(text) : std::nullopt)
+        return cell(place, "", "<v>" + written(*number) + "</v>");
+    if (const auto day = column.type == "date" ? dayIn(text) : std::nullopt)
+        return cell(place, " s=\"2\"", "<v>" + written(*day) + "</v>");
+    return textCell(place, text, false);
+}
+
+static QString rowOf(const QString &number, const QString &cells)
+{
+    return "<row r=\"" + number + "\">" + cells + "</row>";
+}
+
+static QString totalRow(const Total &total, qsizetype column, const QString &row, qsizetype lastRow)
+{
+    static const QMap<QString, QString> functions{{"average", "AVERAGE"}, {"min", "MIN"}, {"max", "MAX"}, {"count", "COUNT"}};
+    const QString place = letters(column),
+                  formula = functions.value(total.function.toLower(), "SUM") + '(' + place + "2:" + place + QString::number(lastRow) + ')',
+                  label = textCell(letters(column == 0 ? 1 : column - 1) + row, total.label, true),
+                  sum = formulaCell(place + row, " s=\"1\"", formula, total.value);
+    return rowOf(row, column == 0 ? sum + label : label + sum);
+}
+
+static QString sheet(const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals)
+{
+    QString widths, header, data;
+    for (qsizetype at = 0; at < columns.size(); ++at) {
+        const qsizetype width = std::clamp<qsizetype>(Text::count(columns[at].name) + 6, 10, 48);
+        widths += QString("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>").arg(at + 1).arg(width);
+        header += textCell(letters(at) + '1', columns[at].name, true);
+    }
+    for (qsizetype at = 0; at < rows.size(); ++at) {
+        const QString row = QString::number(at + 2);
+        QString cells;
+        for (qsizetype column = 0; column < columns.size(); ++column)
+            cells += cellOf(columns[column], Text::trimmedOfSpaces(rows[at].value(column)), letters(column) + row, row, columns);
+        data += rowOf(row, cells);
+    }
+    for (qsizetype at = 0; at < totals.size() && !rows.isEmpty(); ++at)
+        if (const auto column = std::ranges::find(columns, totals[at].column, &Column::name); column != columns.end())
+            data += totalRow(totals[at], column - columns.begin(), QString::number(rows.size() + 3 + at), rows.size() + 1);
+    return "<worksheet " + mainNamespace +
+        "><sheetViews><sheetView workbookViewId=\"0\"><pane ySplit=\"1\" topLeftCell=\"A2\" state=\"frozen\"/></sheetView></sheetViews>"
+        "<cols>" +
+        widths + "</cols><sheetData>" + rowOf("1", header) + data + "</sheetData></worksheet>";
+}
+
+// The first format is any cell's, the second bold, the third a date's.
+static QString styles()
+{
+    const QString font = "<sz val=\"12\"/><name val=\"Calibri\"/></font>", none = " fillId=\"0\" borderId=\"0\"";
+    return "<styleSheet " + mainNamespace +
+        "><numFmts count=\"1\"><numFmt numFmtId=\"164\" formatCode=\"yyyy\\-mm\\-dd\"/></numFmts><fonts count=\"2\"><font>" + font +
+        "<font><b/>" + font +
+        "</fonts><fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill patternType=\"gray125\"/></fill>"
+        "</fills><borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count=\"1\">"
+        "<xf numFmtId=\"0\" fontId=\"0\"" +
+        none + "/></cellStyleXfs><cellXfs count=\"3\"><xf numFmtId=\"0\" fontId=\"0\"" + none +
+        " xfId=\"0\"/><xf numFmtId=\"0\" fontId=\"1\"" + none + " xfId=\"0\" applyFont=\"1\"/><xf numFmtId=\"164\" fontId=\"0\"" + none +
+        " xfId=\"0\" applyNumberFormat=\"1\"/></cellXfs><cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" "
+        "builtinId=\"0\"/></cellStyles></styleSheet>";
+}
+
+void Workbook::write(
+    const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals, const QString &title, const QString &file)
+{
+    static const QRegularExpression forbidden(R"([\[\]:*?/\\])"), forbiddenAtEnds("^'+|'+$");
+    const QString name = Text::first(QString(title).remove(forbidden), 31).remove(forbiddenAtEnds), excel = "officedocument.spreadsheetml.";
+    OfficeParts::write(
+        {
+            {"[Content_Types].xml",
+                OfficeParts::contentTypes({{"xl/workbook.xml", excel + "sheet.main"}, {"xl/worksheets/sheet1.xml", excel + "worksheet"},
+                    {"xl/styles.xml", excel + "styles"}})},
+            {"_rels/.rels", OfficeParts::relations({{"officeDocument", "xl/workbook.xml"}})},
+            {"xl/workbook.xml",
+                "<workbook " + mainNamespace + " xmlns:r=\"" + OfficeParts::officeRelations + "\"><sheets><sheet name=\"" +
+                    (name.isEmpty() ? "Sheet1" : escaped(name)) +
+                    "\" sheetId=\"1\" r:id=\"rId1\"/></sheets><calcPr fullCalcOnLoad=\"1\"/></workbook>"},
+            {"xl/_rels/workbook.xml.rels", OfficeParts::relations({{"worksheet", "worksheets/sheet1.xml"}, {"styles", "styles.xml"}})},
+            {"xl/styles.xml", styles()},
+            {"xl/worksheets/sheet1.xml", sheet(columns, rows, totals)},
+        },
+        file);
+}

@@ -1,0 +1,237 @@
+#include "Sessions/Saved/SessionStore.h"
+
+#include "Formats/Discard.h"
+#include "Platform/FileCache.h"
+#include "Providers/Providers.h"
+#include "Records/Workspace.h"
+#include "Sessions/OutsideHooks.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SessionFile.h"
+#include "Sessions/Session.h"
+
+#include <QDir>
+#include <algorithm>
+
+SessionStore::SessionStore(const QString &folder, const std::optional<QString> &logs, bool trashes) :
+    folder(folder), logs(logs.value_or(folder.section('/', 0, -2) + "/logs")), trashes(trashes)
+{
+}
+
+QString SessionStore::defaultFolder()
+{
+    return Workspaces::current().folder + "/sessions";
+}
+
+ActivityLog SessionStore::log() const
+{
+    return ActivityLog{logs};
+}
+
+QString SessionStore::file(const QString &id) const
+{
+    if (!SavedSession::isID(id))
+        throw NotASavedSession(id.section('/', -1) + ".json isn't a saved session.");
+    return folder + '/' + id + ".json";
+}
+
+namespace {
+
+struct File {
+    QString path;
+    qint64 modified; // nanoseconds
+};
+
+// What lists show of a saved chat.
+struct Listed {
+    SessionInfo info;
+    QList<ToolStep> steps;
+};
+
+}
+
+// Nothing when it isn't a saved chat, or can't be read. Chats are long and lists are shown often, so none is read twice.
+static std::optional<Listed> read(const QString &path)
+{
+    static FileCache<std::optional<Listed>> known;
+    try {
+        return known.value(path, [&]() -> std::optional<Listed> {
+            try {
+                const SavedSession saved = SavedSession::read(path);
+                return Listed{saved.info, saved.steps};
+            } catch (const NotASavedSession &) {
+                return {};
+            }
+        });
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+static QList<File> filesIn(const QString &folder)
+{
+    QList<File> files;
+    for (const QString &name : QDir(folder).entryList({"*.json"}, QDir::Files | QDir::Hidden | QDir::CaseSensitive, QDir::Name))
+        if (const std::optional<Files::Stamp> stamp = Files::stamp(folder + '/' + name))
+            files.append({folder + '/' + name, stamp->modified});
+    return files;
+}
+
+static QList<SessionInfo> infos(const QList<File> &files)
+{
+    QList<SessionInfo> infos;
+    for (const File &file : files)
+        if (const std::optional<Listed> chat = read(file.path))
+            infos.append(chat->info);
+    return infos;
+}
+
+static QList<SessionInfo> latestFirst(QList<SessionInfo> infos)
+{
+    std::ranges::stable_sort(infos, std::greater{}, &SessionInfo::updated);
+    return infos;
+}
+
+QList<SessionInfo> SessionStore::list() const
+{
+    return latestFirst(infos(filesIn(folder)));
+}
+
+QList<SessionInfo> SessionStore::list(const Agent &agent) const
+{
+    QList<SessionInfo> sessions = list();
+    sessions.removeIf([&](const SessionInfo &info) { return info.agent != agent.handle || !info.project.isEmpty(); });
+    return sessions;
+}
+
+QList<SessionInfo> SessionStore::list(const Project &project) const
+{
+    QList<SessionInfo> sessions = list();
+    sessions.removeIf([&](const SessionInfo &info) { return info.project != project.handle; });
+    return sessions;
+}
+
+QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
+{
+    QList<File> files = filesIn(folder);
+    files.removeIf([&](const File &file) { return file.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
+    QList<SessionInfo> sessions = infos(files);
+    sessions.removeIf([&](const SessionInfo &info) { return info.updated < usedSince; });
+    return latestFirst(sessions);
+}
+
+SessionStore::Page SessionStore::list(qint64 first, qint64 after) const
+{
+    QList<File> files = filesIn(folder);
+    std::ranges::stable_sort(files, std::greater{}, &File::modified);
+    const QList<File> taken = files.mid(std::clamp<qint64>(after, 0, files.size()), std::max<qint64>(first, 0));
+    return {.sessions = infos(taken), .hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
+}
+
+static std::optional<Listed> listed(const SessionStore &store, const QString &id)
+{
+    return SavedSession::isID(id) ? read(store.file(id)) : std::nullopt;
+}
+
+std::optional<SessionInfo> SessionStore::info(const QString &id) const
+{
+    const std::optional<Listed> chat = listed(*this, id);
+    return chat ? std::optional(chat->info) : std::nullopt;
+}
+
+QList<ToolStep> SessionStore::steps(const QString &id) const
+{
+    const std::optional<Listed> chat = listed(*this, id);
+    QList<ToolStep> steps = chat ? chat->steps : QList<ToolStep>();
+    for (ToolStep &step : steps)
+        step.session = id;
+    return steps;
+}
+
+// The agent of a saved session; one that is gone keeps its name.
+static Agent agentNamed(const QString &handle)
+{
+    if (handle.isEmpty())
+        return Agent::plain();
+    return Agents::named(handle, Agents::folder()).value_or(Agent{.handle = handle, .name = handle});
+}
+
+static std::optional<Project> projectNamed(const QString &handle)
+{
+    return handle.isEmpty() ? std::nullopt : Projects::named(handle, Projects::folder());
+}
+
+std::shared_ptr<Session> SessionStore::open(const QString &id, const std::function<QString(const Model &)> &apiKey,
+    const ToolContext &context, const std::optional<QStringList> &chain) const
+{
+    const SavedSession saved = SavedSession::read(file(id));
+    const QString reference = saved.info.providerName + '/' + saved.info.model;
+    const std::optional<Model> model = Providers::model(reference);
+    if (!model)
+        throw Failure("This session is with " + reference + ", which the harness doesn't have.");
+    return std::make_shared<Session>(Session::New{
+        .agent = agentNamed(saved.info.agent),
+        .model = *model,
+        .apiKey = apiKey(*model),
+        .folder = saved.info.folder,
+        .context = context,
+        .store = *this,
+        .chain = chain,
+        .project = projectNamed(saved.info.project),
+        .saved = saved,
+    });
+}
+
+static void tellHooks(const QString &path, ToolContext context)
+{
+    SavedSession saved;
+    try {
+        saved = SavedSession::read(path);
+    } catch (const Failure &) {
+        return; // it can be deleted all the same
+    }
+    const SessionInfo &info = saved.info;
+    context.project = projectNamed(info.project);
+    Hooks::fireOutsideSession(HookEvent::Kind::SessionDelete, Agents::named(info.agent, Agents::folder()).value_or(Agent::plain()),
+        info.folder, {{"session", info.id}, {"title", info.title}, {"model", info.providerName + '/' + info.model}}, context);
+}
+
+void SessionStore::remove(const QString &id, const std::optional<ToolContext> &context) const
+{
+    const QString path = file(id);
+    if (context)
+        tellHooks(path, *context);
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(path);
+    {
+        const std::lock_guard lock(shared->writing);
+        Discard::item(path, trashes);
+        ++shared->removals;
+    }
+    try {
+        Discard::item(FileVersions::folder(id, folder), trashes);
+    } catch (const Failure &) {
+        // Most sessions have kept no versions.
+    }
+    log().add("deleted", id);
+}
+
+void SessionStore::rename(const QString &id, const QString &title) const
+{
+    const QString path = file(id), wanted = title.trimmed();
+    if (wanted.isEmpty())
+        return;
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(path);
+    const std::lock_guard lock(shared->writing);
+    SavedSession saved = SavedSession::read(path);
+    saved.info.title = wanted;
+    save(saved);
+}
+
+void SessionStore::save(const SavedSession &saved) const
+{
+    const QString path = file(saved.info.id);
+    const QByteArray data = saved.data();
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(path);
+    const std::lock_guard lock(shared->writing);
+    Files::makeFolder(folder);
+    Files::write(path, data);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Sessions/Saved/SavedSession.h"
+#include "Tools/ToolContext.h"
+
+class Session;
+struct ActivityLog;
+
+// The saved sessions of one folder, "<id>.json" each. It holds nothing but its place: copies are the same store, and any thread may
+// use it. Reading, saving and listing take time: never on the main thread.
+struct SessionStore {
+    QString folder;
+    QString logs; // where the activity log lies
+    bool trashes; // what is deleted goes to the Trash
+
+    // Without a place for the log, it is "logs" beside the folder.
+    explicit SessionStore(const QString &folder = defaultFolder(), const std::optional<QString> &logs = {}, bool trashes = true);
+    static QString defaultFolder(); // the current workspace's
+    ActivityLog log() const;
+
+    // The latest first. These never fail: what can't be read is left out. What was listed once isn't read again before it changes.
+    QList<SessionInfo> list() const;
+    QList<SessionInfo> list(const Agent &agent) const; // outside of projects
+    QList<SessionInfo> list(const Project &project) const;
+    QList<SessionInfo> list(const QDateTime &usedSince) const;
+    struct Page {
+        QList<SessionInfo> sessions; // ordered by when their files changed
+        bool hasMore = false;
+    };
+    Page list(qint64 first, qint64 after) const;
+    std::optional<SessionInfo> info(const QString &id) const;
+    QList<ToolStep> steps(const QString &id) const;
+
+    // Carries on a saved session. `chain` names the agents that ask each other; without one the user speaks.
+    std::shared_ptr<Session> open(const QString &id, const std::function<QString(const Model &)> &apiKey, const ToolContext &context,
+        const std::optional<QStringList> &chain = {}) const;
+
+    // With a context, the user's hooks are told first.
+    void remove(const QString &id, const std::optional<ToolContext> &context = {}) const;
+    void rename(const QString &id, const QString &title) const;
+    void save(const SavedSession &saved) const;
+
+    QString file(const QString &id) const;
+};

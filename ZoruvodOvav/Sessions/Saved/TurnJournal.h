@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Platform/Descriptor.h"
+#include "Platform/Json.h"
+#include "Records/Workspace.h"
+#include "Sessions/Saved/ChatRecord.h"
+#include "Tools/AgentEvent.h"
+#include "Tools/OutsideContent.h"
+
+#include <QDateTime>
+
+// What is said and done in a turn while it runs: the chat's own file has it only when the turn has ended. Any thread may add to it.
+class TurnJournal {
+public:
+    struct Beginning {
+        QString session{}; // its ID
+        QString prompt{};
+        QStringList files{}; // that came with it
+        QDateTime at{};
+        qint64 said = 0; // the entries that the transcript, or a group chat's record, held before
+        bool isMainChat = false;
+        QByteArray chat{}; // as its file would have it now; empty when there is a file
+        QString speaker{}; // in a group chat, the agent's handle
+    };
+    // Where it can't be written, the turn goes on without it.
+    TurnJournal(const QString &folder, const Beginning &beginning, const std::shared_ptr<const OutsideContent> &read);
+
+    void add(const AgentEvent &event);
+    void end(); // in order: nothing is left of it
+
+private:
+    void write(Json line);
+
+    const QString path_;
+    const std::shared_ptr<const OutsideContent> read_;
+    std::mutex mutex_; // guards the file
+    Descriptor file_;
+};
+
+// Turns in the middle of which the program ended.
+namespace TurnJournals {
+
+struct Kept {
+    Workspace workspace;
+    QString prompt;
+    QDateTime at;
+};
+// Their chats go on with an account of how far they had come. One that hadn't come to anything leaves no trace, but for the user's words in
+// a group chat.
+QList<Kept> keep(const QString &data);
+
+// Adds what was said earlier to a group chat, unless that was deleted. Agents hear it with all that came since their last word.
+void addToGroup(const QList<ChatRecord::Entry> &entries, const QString &folder);
+
+}

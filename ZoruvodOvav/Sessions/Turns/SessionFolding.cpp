@@ -1,0 +1,192 @@
+#include "Platform/Text.h"
+#include "Records/Skills.h"
+#include "Sessions/HarnessWords.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/ToolSteps.h"
+#include "Sessions/Session.h"
+#include "Sessions/Turns/AgentLoop.h"
+#include "Tools/Hooks.h"
+#include "Tools/Tools.h"
+
+static const QString summaryRequest =
+    "Summarize our conversation so far. The summary will replace the conversation to make room, and we'll carry on from it, so include "
+    "everything needed to continue:\n- what I want, and why;\n- decisions made, and their reasons;\n- facts found: files, commands, "
+    "results, names and numbers;\n- what's been done, and what's left;\n- anything I asked you to remember.\nBe complete but brief, in "
+    "short sections with \"-\" lists. Reply with the summary only, and don't use any tools.";
+
+static const QString foldRequest =
+    "(From the harness, not the user.) Summarize this chat so far, any earlier summary included. The summary will replace the older part "
+    "of the chat to make room; the latest part stays after it, word for word, so what matters most is everything before that. Include "
+    "what's needed to carry on as if nothing had been removed:\n- who the user is to you, and how they like to work with you;\n- what "
+    "you've worked on together, in order, with dates where they're known;\n- decisions made, and their reasons;\n- facts found: files, "
+    "commands, results, names and numbers;\n- what's under way, and what's left;\n- anything the user asked you to remember.\nBe complete "
+    "but brief, in short sections with \"-\" lists. Reply with the summary only, and don't use any tools.";
+
+static const QString memoryRequest =
+    "(From the harness, not the user.) The older part of this chat is about to be folded into a summary to make room. A summary keeps the "
+    "gist, not the details, so first save what should last: in your memory, what you've learned that isn't there yet; in LOG.md in your "
+    "memory folder, a dated line for each piece of work finished or decision made since its last line. Then reply with one short line "
+    "saying what you saved, or \"Nothing to save.\"";
+
+namespace {
+
+// Takes back what a pass added to the conversation, unless it is kept.
+class Rewinding {
+public:
+    explicit Rewinding(ProviderConversation &conversation) : conversation_(conversation), count_(conversation.historyCount()) { }
+    ~Rewinding()
+    {
+        if (!isKept)
+            conversation_.rewind(count_);
+    }
+    bool isKept = false;
+
+private:
+    ProviderConversation &conversation_;
+    const qsizetype count_;
+};
+
+}
+
+// What a conversation takes up before anybody has said a word.
+static qint64 baseTokens(const QString &instructions)
+{
+    qint64 characters = Text::count(instructions);
+    for (const ToolDefinition &tool : Tools::definitions())
+        characters += Text::count(tool.description) + Text::count(tool.inputSchema);
+    return characters / 4;
+}
+
+// The user reads the answer that came before. Steps shown after it would take it into their card, as something said on the way.
+OnEvent Session::withoutSteps(const OnEvent &onEvent)
+{
+    return [onEvent](const AgentEvent &event) {
+        if (std::holds_alternative<AgentEvent::Status>(event.what) || std::holds_alternative<AgentEvent::Notice>(event.what))
+            onEvent(event);
+    };
+}
+
+void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
+{
+    const State before = state();
+    if (before.conversation->historyCount() == 0)
+        return;
+    ToolContext context = context_;
+    context.report = onEvent;
+    const QMap<QString, QString> facts{{"reason", reason}, {"tokens", QString::number(before.saved.contextTokens)}};
+    for (const QString &skill : Hooks::fire(HookEvent::Kind::SessionCompact, facts, context).skills)
+        runBeforeSummary(skill, context);
+    if (isMainChat())
+        keepWhatLasts(context);
+
+    const std::optional<Compaction::Mark> fold = isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
+    onEvent({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
+    const ProviderReply summary = summarize(fold ? foldRequest : summaryRequest);
+    putSummary(summary, fold);
+    refreshInstructions(onEvent);
+    save(onEvent);
+    if (store_)
+        store_->log().add("summarized", id, {{"contextTokensBefore", before.saved.contextTokens}, {"kept", fold.has_value()}});
+    onEvent({AgentEvent::Notice{fold ? "The older part of this chat was folded into its summary; the latest part is as it was."
+                                     : "The conversation was summarized to make room; the session carries on from the summary."}});
+}
+
+// A skill that a hook wants worked through while the whole conversation is still there.
+void Session::runBeforeSummary(const QString &name, const ToolContext &context)
+{
+    const std::optional<Skill> skill = context.skills->skill(name);
+    QString prompt;
+    try {
+        prompt = skill ? HarnessWords::loadedByHook(*skill, true) : QString();
+    } catch (const Failure &) {
+        // Its folder is gone, and so is the skill.
+    }
+    if (prompt.isEmpty())
+        return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
+    context.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
+    Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
+
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    Rewinding pass(*conversation);
+    try {
+        const ProviderReply reply = AgentLoop::run({.prompt = prompt}, *conversation, context, context.report).reply;
+        pass.isKept = reply.http.isSuccess() && reply.toolCalls.isEmpty();
+    } catch (const Failure &) {
+        // As when the reply is no answer: the summary is made all the same.
+    }
+    if (!pass.isKept)
+        context.report({AgentEvent::Notice{"The " + name + " skill didn't finish before the summary."}});
+}
+
+// A summary keeps the gist alone: the agent first writes into its memory what should last.
+void Session::keepWhatLasts(const ToolContext &context)
+{
+    context.report({AgentEvent::Status{"Saving what should last"}});
+    const auto withoutText = [report = context.report](const AgentEvent &event) {
+        if (!std::holds_alternative<AgentEvent::Text>(event.what))
+            report(event);
+    };
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const Rewinding pass(*conversation);
+    try {
+        AgentLoop::run({.prompt = memoryRequest, .kind = "summary"}, *conversation, context, withoutText);
+    } catch (const Failure &) {
+        // The summary is made all the same.
+    }
+}
+
+ProviderReply Session::summarize(const QString &request)
+{
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const Rewinding pass(*conversation);
+    const ProviderReply reply = conversation->send(request, [](const ProviderUpdate &) {});
+    AgentLoop::noteUsage(reply.usage, "summary", model, context_);
+    if (!reply.http.isSuccess())
+        throw Failure("The model didn't return a summary (HTTP " + QString::number(reply.http.status) + ").");
+    if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
+        throw Failure("The model didn't return a summary.");
+    return reply;
+}
+
+// With a fold point only what lies before it gives way.
+void Session::putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold)
+{
+    QStringList skills;
+    for (const Skill &skill : context_.skills->loadedSkills()) {
+        try {
+            skills.append(Skills::content(skill));
+        } catch (const Failure &) {
+            // Its folder is gone; what the model made of it is in the summary.
+        }
+    }
+    QString prompt = Compaction::summaryHeading + ("\n\n" + summary.text);
+    if (!skills.isEmpty())
+        prompt += "\n\n" + (Compaction::skillsHeading + ("\n\n" + skills.join("\n\n")));
+
+    const std::optional<QDateTime> now = QDateTime::currentDateTimeUtc();
+    const std::lock_guard lock(mutex_);
+    SavedSession &chat = state_.saved;
+    const qint64 size = summary.usage.output + (isMainChat() ? baseTokens(chat.instructions) : 0);
+    const Compaction::Mark end{.history = state_.conversation->historyCount(), .said = chat.times.size(), .tokens = chat.contextTokens};
+    const Compaction::Mark point = fold.value_or(end);
+    state_.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
+    chat.times = QList{now, now} + chat.times.mid(point.said);
+    chat.steps = fold ? ToolSteps::kept(chat.steps, point.said, 2) : QList<ToolStep>();
+    chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
+    chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
+}
+
+void Session::refreshInstructions(const OnEvent &onEvent)
+{
+    if (!isMainChat())
+        return;
+    try {
+        const QString instructions = newInstructions({});
+        const std::shared_ptr<ProviderConversation> conversation = converse(instructions, state().conversation->history());
+        const std::lock_guard lock(mutex_);
+        state_.saved.instructions = instructions;
+        state_.conversation = conversation;
+    } catch (const Failure &failure) {
+        onEvent({AgentEvent::Notice{"The chat's instructions couldn't be written again: " + failure.message()}});
+    }
+}

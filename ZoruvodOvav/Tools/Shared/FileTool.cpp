@@ -1,0 +1,88 @@
+#include "Tools/Shared/FileTool.h"
+
+#include "Knowledge/KnowledgeBundle.h"
+#include "Platform/Failure.h"
+#include "Platform/Files.h"
+
+#include <QFileInfo>
+#include <QStringDecoder>
+
+static constexpr qint64 largest = 10'000'000;
+
+Json FileTool::fields(const QString &input)
+{
+    std::optional<Json> fields = JsonText::read(input.toUtf8());
+    if (!fields)
+        throw Failure("The input isn't JSON.");
+    return fields->is_object() ? std::move(*fields) : Json::object();
+}
+
+QString FileTool::summary(const QString &input)
+{
+    const std::optional<Json> fields = JsonText::read(input.toUtf8());
+    const std::optional<QString> path = fields ? JsonObject::text(*fields, "path") : std::nullopt;
+    if (!path)
+        return input;
+    const bool isWhole = path->startsWith('/') || path->startsWith('~');
+    return isWhole ? PathPattern::abbreviated(PathPattern::resolved(*path, QDir::homePath())) : *path;
+}
+
+QString FileTool::path(const QString &input, const ToolContext &context)
+{
+    return PathPattern::resolved(JsonObject::text(fields(input), "path").value_or(""), context.folder);
+}
+
+std::optional<QString> FileTool::text(const QString &path)
+{
+    const QFileInfo file(path);
+    if (file.isDir())
+        throw Failure(path + " is a folder, not a file.");
+    if (file.size() > largest)
+        throw Failure(path + " is larger than 10 MB.");
+    const std::optional<QByteArray> contents = Files::read(path, largest);
+    if (!contents)
+        return {};
+    using Decoder = QStringDecoder;
+    Decoder decoder(Decoder::Utf8, Decoder::Flag::Stateless | Decoder::Flag::ConvertInitialBom);
+    const QString text = decoder(*contents);
+    if (decoder.hasError())
+        throw Failure(path + " isn't a text file (it isn't UTF-8).");
+    return text;
+}
+
+QString FileTool::existingText(const QString &path)
+{
+    std::optional<QString> text = FileTool::text(path);
+    if (!text)
+        throw Failure("There's no file at " + path + ".");
+    return *text;
+}
+
+void FileTool::leaveBundlesAlone(const QString &path)
+{
+    if (const std::optional<KnowledgeBundle> bundle = Knowledge::bundleContaining(path))
+        throw Failure(PathPattern::abbreviated(path) + " is in the " + bundle->title +
+            " knowledge bundle. Its documents are changed with write_knowledge and remove_knowledge, not as files.");
+}
+
+void FileTool::write(const QString &text, const QString &path)
+{
+    Files::makeFolder(QFileInfo(path).path());
+    Files::write(path, text.toUtf8());
+}
+
+PermissionRequest FileTool::request(
+    const QString &tool, const QString &path, const QString &question, const std::optional<QString> &preview)
+{
+    return {.tool = tool,
+        .subject = path,
+        .actions = {{{path}}},
+        .question = question,
+        .preview = preview,
+        .matching = PermissionRequest::Matching::Path};
+}
+
+PermissionRequest FileTool::requestToRead(const QString &input, const ToolContext &context)
+{
+    return request("Read", path(input, context), "Read this file?");
+}

@@ -1,0 +1,46 @@
+#include "Tools/Shared/KnowledgeTools.h"
+
+#include "Tools/Shared/TaskTools.h"
+
+#include <algorithm>
+
+std::variant<Knowledge::AvailableBundle, ToolOutput> KnowledgeTools::bundle(const QString &name, const ToolContext &context)
+{
+    QList<KnowledgeBundle> bundles;
+    QStringList keys;
+    const QList<Knowledge::AvailableBundle> all = Knowledge::available(context.agent, context.project);
+    for (const Knowledge::AvailableBundle &available : all) {
+        bundles.append(available.bundle);
+        keys.append(available.bundle.key());
+    }
+    if (const std::optional<KnowledgeBundle> found = Knowledge::find(name, bundles))
+        return *std::ranges::find(all, *found, &Knowledge::AvailableBundle::bundle);
+    return ToolOutput::refused("There's no knowledge bundle called " + name + " that this session can use. " +
+            (keys.isEmpty() ? "This session has none." : "Yours: " + keys.join(", ") + '.'),
+        "No such bundle");
+}
+
+ToolOutput KnowledgeTools::none()
+{
+    return ToolOutput::refused(
+        "This session has no knowledge bundles. The workspace's library may hold some it could be given (manage_bundle with the action "
+        "library lists them), the user attaches one with /knowledge attach, or you can make one with manage_bundle.",
+        "No bundles");
+}
+
+QStringList KnowledgeTools::keptBack(const QStringList &files, const ToolContext &context)
+{
+    QStringList kept = context.permissions->keptBack(files, "Read").values();
+    kept.sort();
+    return kept;
+}
+
+QStringList KnowledgeTools::texts(const QString &input, std::initializer_list<const char *> names)
+{
+    QStringList texts;
+    const Json object = TaskTools::object(input);
+    for (const char *name : names)
+        if (const std::optional<QString> text = JsonObject::text(object, name))
+            texts.append(*text);
+    return texts;
+}
