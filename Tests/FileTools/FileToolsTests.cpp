@@ -58,7 +58,7 @@ TEST_F(FileTools, RefuseWhatIsNoTextFile)
         {"huge", path("huge") + " is larger than 10 MB."},
         {"pipe", "“pipe” couldn't be read: it isn't a regular file."},
         {"/dev/zero", "“zero” couldn't be read: it isn't a regular file."},
-        {"Plan.DOCX", path("Plan.DOCX") + " is a Word document, not a text file."},
+        {"Plan.DOCX", path("Plan.DOCX") + " is a Word document, not a text file: read it with read_document."},
     };
     for (const auto &[name, message] : cases)
         EXPECT_EQ(call("read_file", {{"path", name}, {"start_line", nullptr}}).summary, message);
@@ -206,4 +206,23 @@ TEST_F(FileTools, SearchTextsThatMayBeRead)
     }
     EXPECT_TRUE(call("search_text", {{"query", "("}, {"regex", true}}).text.startsWith("Error: “(” isn't a regular expression: "));
     EXPECT_FALSE(call("search_text", {{"query", "two"}, {"path", "denied"}}).succeeded);
+}
+
+TEST_F(FileTools, ReadADocumentInWindows)
+{
+    write("long.rtf", "{\\rtf1 " + QByteArray(150'000, 'a') + '}');
+    write("short.rtf", "{\\rtf1 " + QByteArray(999, 'a') + '}');
+    const std::tuple<QString, Json, QString, QString> cases[] = {
+        {"long.rtf", nullptr, "a\n\n(Characters 0–60000 of 150000. Use from 60000 to read on.)",
+            "RTF document · 0–60000 of 150k characters"},
+        {"long.rtf", 120'000, QString(30'000, 'a'), "RTF document · 120000–150000 of 150k characters"},
+        {"short.rtf", -5, "RTF document, as text:\n\n" + QString(999, 'a'), "RTF document · 999 characters"},
+        {"short.rtf", 999, "Error: The document's text is 999 characters long, so there's nothing from 999 on.",
+            "The document's text is 999 characters long, so there's nothing from 999 on."},
+    };
+    for (const auto &[name, from, end, summary] : cases) {
+        const ToolOutput output = call("read_document", {{"path", name}, {"from", from}});
+        EXPECT_TRUE(output.text.endsWith(end)) << qPrintable(output.text.right(100));
+        EXPECT_EQ(output.summary, summary);
+    }
 }

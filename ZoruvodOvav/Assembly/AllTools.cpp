@@ -12,6 +12,7 @@
 #include "AgentTools/TellMainChatTool.h"
 #include "FileTools/EditFileTool.h"
 #include "FileTools/FindFilesTool.h"
+#include "FileTools/ReadDocumentTool.h"
 #include "FileTools/ReadFileTool.h"
 #include "FileTools/SearchTextTool.h"
 #include "FileTools/WriteFileTool.h"
@@ -43,7 +44,7 @@ Tools::List allTools()
 {
     return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, StartCreationTool,
         OpenCreationTool, FinishStageTool, ReviseCreationTool, StartServiceTool, StopServiceTool, ReadServiceTool, FindFilesTool,
-        SearchTextTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool, ReadTasksTool, AskAgentTool, CreateAgentTool,
+        SearchTextTool, ReadDocumentTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool, ReadTasksTool, AskAgentTool, CreateAgentTool,
         SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool, RemoveKnowledgeTool, ManageBundleTool, SearchChatTool,
         TellMainChatTool, RoutineTool, OrganizeTool, StartThreadTool>();
 }

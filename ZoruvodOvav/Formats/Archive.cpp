@@ -265,3 +265,36 @@ void Archive::unpack(const QString &archive, const QString &folder)
             failFor(reader.get());
     });
 }
+
+QMap<QString, QByteArray> Archive::files(const QString &archive, const std::function<bool(const QString &)> &wants, qint64 most)
+{
+    const AllLetters letters;
+    const Reader reader(archive_read_new());
+    archive_read_support_format_zip_seekable(reader.get());
+    if (archive_read_open_filename(reader.get(), QFile::encodeName(archive).constData(), 1 << 16) != ARCHIVE_OK)
+        failFor(reader.get());
+    const Limit limit;
+    QMap<QString, QByteArray> files;
+    archive_entry *entry;
+    int result;
+    while ((result = archive_read_next_header(reader.get(), &entry)) >= ARCHIVE_WARN && result != ARCHIVE_EOF) {
+        limit.check();
+        const QString name = archive_entry_pathname(entry) ? safeName(archive_entry_pathname(entry)) : QString();
+        if (archive_entry_filetype(entry) != AE_IFREG || !wants(name))
+            continue;
+        QByteArray &data = files[name];
+        QByteArray block(1 << 16, Qt::Uninitialized);
+        la_ssize_t count;
+        while ((count = archive_read_data(reader.get(), block.data(), block.size())) > 0) {
+            limit.check();
+            if ((most -= count) < 0)
+                throw TooLarge(QString("“%1” holds more than can be read.").arg(QFileInfo(archive).fileName()));
+            data.append(block.constData(), count);
+        }
+        if (count < 0)
+            failFor(reader.get());
+    }
+    if (result != ARCHIVE_EOF)
+        failFor(reader.get());
+    return files;
+}

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "Platform/Failure.h"
+
+#include <QMap>
 #include <QStringList>
+#include <functional>
 
 // Folders packed into one file, and such files unpacked.
 namespace Archive {
@@ -11,5 +15,12 @@ void zip(const QString &folder, const QString &destination, const QStringList &l
 
 // Unpacks a zip or tar file over what the folder holds. Nothing is written outside of the folder, and no link stays in it.
 void unpack(const QString &archive, const QString &folder);
+
+// The files in a zip archive whose paths are wanted, by these paths. Nothing is written to the disk.
+// Fails as `TooLarge` when they hold more than `most` bytes together.
+QMap<QString, QByteArray> files(const QString &archive, const std::function<bool(const QString &)> &wants, qint64 most);
+struct TooLarge : Failure {
+    using Failure::Failure;
+};
 
 }

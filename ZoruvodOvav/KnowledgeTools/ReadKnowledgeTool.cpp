@@ -165,7 +165,7 @@ static QString textOf(const KnowledgeAsset &asset)
 {
     try {
         return asset.kind == KnowledgeAsset::Kind::Text ? Files::existingText(asset.path)
-                                                        : PDFText::read(Files::existing(asset.path)).value_or(PDFText()).text;
+                                                        : PDFText::read(Files::existing(asset.path)).value_or(PDFText()).text();
     } catch (const Failure &) {
         return {};
     }

@@ -135,7 +135,7 @@ static Page textOf(const Fetched &fetched, const QString &asked)
         return pageOf(fetched);
     if (type == "application/pdf") {
         if (const std::optional<PDFText> document = PDFText::read(fetched.data))
-            return {document->title, document->text};
+            return {document->title, document->text()};
         throw Failure(asked + " isn't a readable PDF.");
     }
     if (type.startsWith("text/") || type.endsWith("json") || type.endsWith("xml"))

@@ -1,8 +1,10 @@
 #include "Formats/Documents/OfficeParts.h"
 
 #include "Formats/Archive.h"
+#include "Formats/Documents/XMLEvents.h"
 #include "Platform/Files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -59,4 +61,22 @@ QString OfficeParts::contentTypes(const QList<std::pair<QString, QString>> &type
     for (const auto &[path, type] : types)
         xml += "<Override PartName=\"/" + path + "\" ContentType=\"application/vnd.openxmlformats-" + type + "+xml\"/>";
     return xml + "</Types>";
+}
+
+QString OfficeParts::relationsOf(const QString &part)
+{
+    const QFileInfo info(part);
+    return QDir::cleanPath(info.path() + "/_rels/" + info.fileName() + ".rels");
+}
+
+QMap<QString, OfficeParts::Related> OfficeParts::related(const QMap<QString, QByteArray> &parts, const QString &part)
+{
+    QMap<QString, Related> related;
+    readXML(parts.value(relationsOf(part)), [&](const XMLEvent &event) {
+        const std::optional<QString> id = event.attribute(u"Id"), target = event.attribute(u"Target");
+        if (event.starts(u"Relationship") && id && target)
+            related[*id] = {event.attribute(u"Type").value_or("").section('/', -1),
+                QDir::cleanPath(target->startsWith('/') ? target->mid(1) : QFileInfo(part).path() + '/' + *target)};
+    });
+    return related;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QList>
+#include <QMap>
 #include <QString>
 
 // Office documents are XML texts, packed into one file. What their writers share.
@@ -30,6 +31,14 @@ QString relations(const QList<Relation> &relations);
 
 // What the parts are: their paths with the kinds of their contents.
 QString contentTypes(const QList<std::pair<QString, QString>> &types);
+
+// What a part of a packed file refers to, by the names that it has for that.
+struct Related {
+    QString kind{}; // "slide"
+    QString part{}; // its path in the file
+};
+QMap<QString, Related> related(const QMap<QString, QByteArray> &parts, const QString &part);
+QString relationsOf(const QString &part); // the part in which that stands
 
 inline const QString officeRelations = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 

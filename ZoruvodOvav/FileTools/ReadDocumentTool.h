@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Tools/Shared/FileTool.h"
+#include "Tools/Tool.h"
+
+// Reads the words of a document that isn't a text file.
+class ReadDocumentTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Read"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override
+    {
+        return FileTool::requestToRead(input, context);
+    }
+    QString summary(const QString &input) const override { return FileTool::summary(input); }
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    bool isLookup(const QString &) const override { return true; }
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QStringList>
+
+// A document's words as they follow one another: a paragraph is a line, and so is a table's row, with a tab between its cells.
+// What stands apart from the text around it (a cell, a note, a box) is gathered by itself and then put in its place.
+class TextFlow {
+public:
+    void add(QStringView text) { frames_.last().line += text; }
+    void endParagraph();
+
+    void begin() { frames_.emplaceBack(); }
+    void endCell();
+    void endRow(); // in the frame around the cells
+    void endNote(); // leaves its number in the text, and stands below all of it
+    void endBox(); // follows the paragraph in which it hangs
+
+    // A cell that no `begin` opened: all since the last one.
+    void closeCell();
+
+    // What is still open ends here, as in a document that breaks off.
+    QString text();
+
+private:
+    struct Frame {
+        QStringList lines{};
+        QString line{};
+        QStringList cells{};
+        QStringList boxes{};
+    };
+    QStringList end();
+
+    QList<Frame> frames_{{}};
+    QStringList notes_;
+};

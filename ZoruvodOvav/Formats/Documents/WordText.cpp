@@ -1,0 +1,151 @@
+#include "Formats/Documents/DocumentText.h"
+#include "Formats/Documents/OfficeParts.h"
+#include "Formats/Documents/TextFlow.h"
+#include "Formats/Documents/XMLEvents.h"
+
+#include <QFileInfo>
+
+namespace {
+
+// The text of a part of a Word document.
+class WordReader {
+public:
+    TextFlow flow;
+    QMap<QString, QString> footnotes{}, endnotes{};
+
+    void read(const XMLEvent &event)
+    {
+        // What was deleted or moved away, and the second copy of a text box for older programs.
+        if (event.name == u"w:moveFrom" || event.name == u"mc:Fallback")
+            passedOver_ += event.kind == XMLEvent::Kind::Start ? 1 : -1;
+        else if (passedOver_ > 0)
+            return;
+        else if (event.kind == XMLEvent::Kind::Text)
+            flow.add(isText_ ? event.text : QStringView());
+        else if (event.name == u"w:t" || event.name == u"m:t")
+            isText_ = event.kind == XMLEvent::Kind::Start;
+        else if (event.kind == XMLEvent::Kind::Start)
+            start(event);
+        else
+            end(event.name);
+    }
+
+private:
+    void start(const XMLEvent &event)
+    {
+        if (event.name == u"w:tab" || event.name == u"w:ptab")
+            flow.add(inTabs_ ? u"" : u"\t");
+        else if (event.name == u"w:tabs")
+            inTabs_ = true;
+        else if (event.name == u"w:br" || event.name == u"w:cr")
+            flow.add(u"\n");
+        else if (event.name == u"w:noBreakHyphen")
+            flow.add(u"-");
+        else if (event.name == u"w:tc" || event.name == u"w:txbxContent")
+            flow.begin();
+        else if (event.name == u"w:footnoteReference" || event.name == u"w:endnoteReference")
+            addNote((event.name == u"w:footnoteReference" ? footnotes : endnotes).value(event.attribute(u"w:id").value_or("")));
+    }
+
+    void end(QStringView name)
+    {
+        if (name == u"w:p")
+            flow.endParagraph();
+        else if (name == u"w:tabs")
+            inTabs_ = false;
+        else if (name == u"w:tc")
+            flow.endCell();
+        else if (name == u"w:tr")
+            flow.endRow();
+        else if (name == u"w:txbxContent")
+            flow.endBox();
+    }
+
+    void addNote(const QString &text)
+    {
+        if (text.isEmpty())
+            return;
+        flow.begin();
+        flow.add(text);
+        flow.endNote();
+    }
+
+    int passedOver_ = 0;
+    bool isText_ = false, inTabs_ = false;
+};
+
+}
+
+// Notes stand in a part of their own, by the numbers that the text has for them.
+static QMap<QString, QString> notes(const QByteArray &part, QStringView element)
+{
+    QMap<QString, QString> notes;
+    QString id;
+    std::optional<WordReader> reader;
+    readXML(part, [&](const XMLEvent &event) {
+        if (event.starts(element)) {
+            id = event.attribute(u"w:id").value_or("");
+            reader.emplace();
+        } else if (event.ends(element) && reader) {
+            notes[id] = reader->flow.text();
+            reader.reset();
+        } else if (reader) {
+            reader->read(event);
+        }
+    });
+    return notes;
+}
+
+QString DocumentText::wordDocument(const Parts &parts)
+{
+    QString document = "word/document.xml";
+    for (const OfficeParts::Related &relation : OfficeParts::related(parts, ""))
+        if (relation.kind == "officeDocument")
+            document = relation.part;
+    const QString folder = QFileInfo(document).path();
+    WordReader reader;
+    reader.footnotes = notes(parts.value(folder + "/footnotes.xml"), u"w:footnote");
+    reader.endnotes = notes(parts.value(folder + "/endnotes.xml"), u"w:endnote");
+    readXML(parts.value(document), [&](const XMLEvent &event) { reader.read(event); });
+    return reader.flow.text();
+}
+
+QString DocumentText::openDocument(const Parts &parts)
+{
+    TextFlow flow;
+    int passedOver = 0, depth = 0; // paragraphs around the text
+    readXML(parts.value("content.xml"), [&](const XMLEvent &event) {
+        const QStringView name = event.name;
+        const bool starts = event.kind == XMLEvent::Kind::Start;
+        // What was deleted, remarks in the margin, and a note's sign, which gets a number here.
+        if (name == u"text:tracked-changes" || name == u"office:annotation" || name == u"text:note-citation") {
+            passedOver += starts ? 1 : -1;
+        } else if (passedOver > 0) {
+            return;
+        } else if (event.kind == XMLEvent::Kind::Text) {
+            // Line ends and indents of the file are no more than a space.
+            if (depth > 0)
+                flow.add(event.text.toString().replace('\n', ' '));
+        } else if (name == u"text:p" || name == u"text:h") {
+            depth += starts ? 1 : -1;
+            if (!starts)
+                flow.endParagraph();
+        } else if (name == u"table:table-cell" || name == u"text:note" || name == u"draw:text-box") {
+            if (starts)
+                flow.begin();
+            else if (name == u"text:note")
+                flow.endNote();
+            else if (name == u"draw:text-box")
+                flow.endBox();
+            else
+                flow.endCell();
+        } else if (event.ends(u"table:table-row")) {
+            flow.endRow();
+        } else if (starts && name == u"text:s") {
+            flow.add(QString(std::clamp(event.attribute(u"text:c").value_or("1").toInt(), 1, 1000), ' '));
+        } else if (starts && (name == u"text:tab" || name == u"text:line-break")) {
+            flow.add(name == u"text:tab" ? u"\t" : u"\n");
+        }
+    });
+    return flow.text();
+}

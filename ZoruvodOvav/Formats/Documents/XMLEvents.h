@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QXmlStreamReader>
+#include <functional>
+
+// An XML text as its tags and words come by, for readers that keep only what they need. Names are as they are written, "a:p".
+struct XMLEvent {
+    enum class Kind { Start, End, Text } kind;
+    QStringView name{}; // of the element that starts or ends
+    QStringView text{};
+    const QXmlStreamAttributes &attributes;
+
+    bool starts(QStringView element) const { return kind == Kind::Start && name == element; }
+    bool ends(QStringView element) const { return kind == Kind::End && name == element; }
+    // Nothing when there is none.
+    std::optional<QString> attribute(QStringView name) const;
+};
+
+// A text that breaks off or is damaged gives what comes before that.
+void readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> &each);
