@@ -67,6 +67,49 @@ void Navigation::answer(const Summon &wanted)
     }
 }
 
+using Listing = std::function<void(WorkspaceState &window)>;
+
+static const QMap<QString, Listing> &allListings()
+{
+    const auto panel = [](ToolbarPanel::Value panel, const QString &page) -> Listing {
+        return [=](WorkspaceState &window) { window.openPanel(panel, page); };
+    };
+    const auto staff = [](Personnel::Page page) -> Listing {
+        return [=](WorkspaceState &window) {
+            window.set_panel(ToolbarPanel::None);
+            window.personnel()->set_page(page);
+            window.set_area(SidebarArea::Personnel);
+        };
+    };
+    static const QMap<QString, Listing> all{
+        {"archive", panel(ToolbarPanel::Inbox, "Archive")},
+        {"waiting", panel(ToolbarPanel::Inbox, "Awaiting")},
+        {"activeChats", panel(ToolbarPanel::Activity, "Active")},
+        {"routines", panel(ToolbarPanel::Activity, "Routines")},
+        {"servers", panel(ToolbarPanel::Servers, "Local Servers")},
+        {"agents", staff(Personnel::Agents)},
+        {"teams", staff(Personnel::Teams)},
+        {"humans", staff(Personnel::Humans)},
+        {"projects",
+            [](WorkspaceState &window) {
+                window.set_panel(ToolbarPanel::None);
+                window.set_area(SidebarArea::Projects);
+            }},
+    };
+    return all;
+}
+
+QStringList Navigation::listings()
+{
+    return allListings().keys();
+}
+
+void Navigation::list(const QString &kind)
+{
+    if (const Listing listing = allListings().value(kind))
+        listing(*state_);
+}
+
 void Navigation::startWork(const QString &text, const QStringList &files, const Workspace &workspace)
 {
     const std::optional<Agent> chief = state_->personnel()->agents()->chief();

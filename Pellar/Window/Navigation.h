@@ -7,6 +7,7 @@ class Navigation : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(WorkspaceState *state MEMBER state_ REQUIRED)
+    Q_PROPERTY(QStringList listings READ listings CONSTANT)
 
 public:
     // For a page of the window itself: what is open over it stays.
@@ -15,6 +16,9 @@ public:
     Q_INVOKABLE void answerSummons();
     // A new chat with the Chief of Staff, in the workspace where it was asked for.
     Q_INVOKABLE void startWork(const QString &text, const QStringList &files, const Workspace &workspace);
+    // Where all of a kind are listed: what the figures in the panel of the Chief of Staff lead to.
+    static QStringList listings();
+    Q_INVOKABLE void list(const QString &kind);
 
 private:
     void openChat(const InboxPlace &place, const QString &title);

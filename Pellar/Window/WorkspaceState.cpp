@@ -31,6 +31,7 @@ WorkspaceState::WorkspaceState() : workspaces_(DataFolder::path())
     connect(this, &WorkspaceState::areaChanged, this, arrived);
     connect(this, &WorkspaceState::areaChanged, this, &WorkspaceState::followTabs);
     connect(this, &WorkspaceState::placeChanged, this, arrived);
+    connect(this, &WorkspaceState::panelChanged, &pages_, [this] { pages_.enter(panel()); });
     connect(&sidebar_, &RightSidebarSwitch::changed, this, [this] {
         updateRight();
         emit isExpandedChanged();
@@ -166,9 +167,8 @@ void WorkspaceState::makeRoom()
 
 void WorkspaceState::openPanel(ToolbarPanel::Value panel, const QString &page)
 {
-    if (!page.isEmpty())
-        emit pageWanted(panel, page);
     set_panel(panel);
+    pages_.turn(panel, page);
 }
 
 void WorkspaceState::openMade(const QString &id)

@@ -13,7 +13,7 @@
 #include "Staff/Personnel.h"
 #include "Window/Sidebar/RightSidebarShowing.h"
 #include "Window/SidebarArea.h"
-#include "Window/ToolbarPanel.h"
+#include "Window/Toolbar/PanelPages.h"
 #include "Window/WindowForms.h"
 #include "Window/WorkspacePlaces.h"
 
@@ -36,6 +36,7 @@ class WorkspaceState : public QObject {
     Q_PROPERTY(bool isHome READ isHome NOTIFY isHomeChanged) // the home page is up
     Q_PROPERTY(bool canGoBack READ canGoBack NOTIFY wayBackChanged) // from home to where the user was
     SETTABLE(ToolbarPanel::Value, panel) // the open one
+    Q_PROPERTY(PanelPages *pages READ pages CONSTANT) // of the panels
     Q_PROPERTY(WindowForms *forms READ forms CONSTANT)
     SETTABLE(QString, openingMade) // the ID of a made thing that its page is to open
     SETTABLE(bool, isLeftHidden)
@@ -61,6 +62,7 @@ public:
     Sites *sites() const { return sites_.get(); }
     ActiveChats *activeChats() const { return activeChats_.get(); }
     InboxWaiting *inbox() const { return inbox_.get(); }
+    PanelPages *pages() { return &pages_; }
     WindowForms *forms() { return &forms_; }
     RightSidebarSwitch *sidebar() { return &sidebar_; }
     RightSidebarShowing *right() { return &right_; }
@@ -78,7 +80,6 @@ public:
     void makeRoom();
     // Opens a panel on one of its pages; without one, on the page that it was left on.
     void openPanel(ToolbarPanel::Value panel, const QString &page = {});
-    Q_SIGNAL void pageWanted(ToolbarPanel::Value panel, const QString &page);
     // The page of a made thing.
     void openMade(const QString &id);
 
@@ -115,6 +116,7 @@ private:
     std::shared_ptr<Sites> sites_;
     std::shared_ptr<ActiveChats> activeChats_;
     std::shared_ptr<InboxWaiting> inbox_;
+    PanelPages pages_;
     WindowForms forms_;
     RightSidebarSwitch sidebar_;
     RightSidebarShowing right_;

@@ -53,7 +53,7 @@ Item {
             distance: 80
             response: 600
             isIn: here.entrance >= WorkspaceEntrance.Bars
-            WorkspaceToolbar { id: toolbar; anchors.fill: parent; window: here; offered: host.offered }
+            WorkspaceToolbar { id: toolbar; anchors.fill: parent; window: here }
         }
         Entering {
             id: clock
@@ -245,7 +245,7 @@ Item {
             WorkspaceDock { id: dock; isHidden: here.isDockHidden; edgeBelow: 10; onChose: isHidden => here.isDockHidden = isHidden }
         }
 
-        ToolbarPanelHost { id: host; anchors { fill: parent; topMargin: 36 } window: here; toolbar: toolbar; covered: columns; onAsked: summon => navigation.answer(summon) }
+        ToolbarPanelHost { anchors { fill: parent; topMargin: 36 } window: here; navigation: navigation; toolbar: toolbar; covered: columns }
     }
 
     Repeater {

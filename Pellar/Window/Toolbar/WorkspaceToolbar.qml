@@ -9,7 +9,6 @@ Item {
     id: toolbar
 
     required property WorkspaceState window
-    property var offered: [] // the panels that there are
     readonly property alias counts: counts
 
     // What a panel hangs from: how far the middle of its control is to the right of the toolbar's.
@@ -55,7 +54,7 @@ Item {
             isRound: true
             isLit: toolbar.window.panel === ToolbarPanel.Pellar
             help: "Pellar · Chief of Staff" + (counts.hasTakenOver ? " · has taken over" : "")
-            onClicked: if (toolbar.offered.includes(ToolbarPanel.Pellar)) toolbar.toggle(ToolbarPanel.Pellar)
+            onClicked: toolbar.toggle(ToolbarPanel.Pellar)
             PellarFace {
                 width: 30
                 height: 30
@@ -76,8 +75,7 @@ Item {
         }
         ToolbarGroup {
             id: talk
-            visible: panels.length > 0
-            panels: [ToolbarPanel.Activity, ToolbarPanel.Inbox].filter(panel => toolbar.offered.includes(panel))
+            panels: [ToolbarPanel.Activity, ToolbarPanel.Inbox]
             lit: toolbar.window.panel
             onChose: panel => toolbar.toggle(panel)
             spoken: panel => panel === ToolbarPanel.Inbox ? toolbar.counted(counts.awaiting, "question") + " waiting"
@@ -99,7 +97,6 @@ Item {
         }
         ToolbarPill {
             id: models
-            visible: toolbar.offered.includes(ToolbarPanel.Models)
             isLit: toolbar.window.panel === ToolbarPanel.Models
             help: "AI Models" + (counts.keysInTrouble > 0 ? " · " + counts.keyTrouble : "")
             onClicked: toolbar.toggle(ToolbarPanel.Models)
@@ -116,9 +113,7 @@ Item {
         }
         ToolbarGroup {
             id: place
-            visible: panels.length > 0
             panels: (finances.isOn ? [ToolbarPanel.Finances] : []).concat(ToolbarPanel.Servers, ToolbarPanel.Settings)
-                .filter(panel => toolbar.offered.includes(panel))
             lit: toolbar.window.panel
             onChose: panel => toolbar.toggle(panel)
             spoken: panel => panel === ToolbarPanel.Servers && counts.serversRunning > 0 ? counts.serversRunning + " running" : ""
