@@ -21,6 +21,7 @@
 #include "KnowledgeTools/RemoveKnowledgeTool.h"
 #include "KnowledgeTools/SearchKnowledgeTool.h"
 #include "KnowledgeTools/WriteKnowledgeTool.h"
+#include "WebTools/ViewPageTool.h"
 #include "WebTools/WebFetchTool.h"
 #include "WorkTools/AssignTasksTool.h"
 #include "WorkTools/DateTimeTool.h"
@@ -42,9 +43,44 @@ static Tools::List each()
 
 Tools::List allTools()
 {
-    return each<DateTimeTool, TerminalTool, ReadFileTool, WriteFileTool, EditFileTool, WebFetchTool, SkillTool, StartCreationTool,
-        OpenCreationTool, FinishStageTool, ReviseCreationTool, StartServiceTool, StopServiceTool, ReadServiceTool, FindFilesTool,
-        SearchTextTool, ReadDocumentTool, PlanTasksTool, SplitTaskTool, AssignTasksTool, UpdateTaskTool, ReadTasksTool, AskAgentTool, CreateAgentTool,
-        SendDronesTool, SearchKnowledgeTool, ReadKnowledgeTool, WriteKnowledgeTool, RemoveKnowledgeTool, ManageBundleTool, SearchChatTool,
-        TellMainChatTool, RoutineTool, OrganizeTool, StartThreadTool>();
+    // One a line, so that work side by side doesn't meet here.
+    // clang-format off
+    return each<
+        DateTimeTool,
+        TerminalTool,
+        ReadFileTool,
+        WriteFileTool,
+        EditFileTool,
+        WebFetchTool,
+        SkillTool,
+        StartCreationTool,
+        OpenCreationTool,
+        FinishStageTool,
+        ReviseCreationTool,
+        StartServiceTool,
+        StopServiceTool,
+        ReadServiceTool,
+        ViewPageTool,
+        FindFilesTool,
+        SearchTextTool,
+        ReadDocumentTool,
+        PlanTasksTool,
+        SplitTaskTool,
+        AssignTasksTool,
+        UpdateTaskTool,
+        ReadTasksTool,
+        AskAgentTool,
+        CreateAgentTool,
+        SendDronesTool,
+        SearchKnowledgeTool,
+        ReadKnowledgeTool,
+        WriteKnowledgeTool,
+        RemoveKnowledgeTool,
+        ManageBundleTool,
+        SearchChatTool,
+        TellMainChatTool,
+        RoutineTool,
+        OrganizeTool,
+        StartThreadTool>();
+    // clang-format on
 }

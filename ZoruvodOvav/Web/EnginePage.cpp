@@ -1,5 +1,6 @@
 #include "Web/EnginePage.h"
 
+#include <QAuthenticator>
 #include <QCoreApplication>
 #include <QQuickWidget>
 #include <QWebEngineLoadingInfo>
@@ -84,6 +85,9 @@ public:
         insert(settings.scriptAtStart, QWebEngineScript::DocumentCreation);
         insert(settings.scriptAtEnd, QWebEngineScript::DocumentReady);
         QObject::connect(&page_, &QWebEnginePage::loadingChanged, &page_, [this](const QWebEngineLoadingInfo &info) { hear(info); });
+        // Without an answer of ours the engine asks again and again, with no name and no password.
+        QObject::connect(&page_, &QWebEnginePage::authenticationRequired, &page_,
+            [](const QUrl &, QAuthenticator *answer) { *answer = QAuthenticator(); });
 
         view_.setAttribute(Qt::WA_DontShowOnScreen);
         view_.setAttribute(Qt::WA_QuitOnClose, false);

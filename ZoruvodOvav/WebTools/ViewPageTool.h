@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Shows a page of a service that runs on this computer, as a browser draws it.
+class ViewPageTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "Page"; }
+    // Only a picture that is kept needs one.
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};
