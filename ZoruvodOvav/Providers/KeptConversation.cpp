@@ -70,13 +70,23 @@ qsizetype KeptConversation::transcriptCount() const
     return std::ranges::count_if(messages(), [](const Message &message) { return message.shown.has_value(); });
 }
 
-Json KeptConversation::last(const std::function<bool(const Json &)> &isMeant) const
+Json KeptConversation::last(const std::function<bool(const Json &)> &isMeant, const QByteArray &holding) const
 {
     const QList<Message> history = messages();
     for (auto message = history.crbegin(); message != history.crend(); ++message)
-        if (Json read = readBack(*message); isMeant(read))
-            return read;
+        if (message->json.contains(holding))
+            if (Json read = readBack(*message); isMeant(read))
+                return read;
     return {};
+}
+
+QList<Json> KeptConversation::newest(qsizetype most) const
+{
+    const QList<Message> history = messages();
+    QList<Json> newest;
+    for (qsizetype at = std::max<qsizetype>(history.size() - most, 0); at < history.size(); ++at)
+        newest.append(readBack(history[at]));
+    return newest;
 }
 
 QByteArray KeptConversation::written(const QByteArray &before, const QByteArray &after) const

@@ -24,8 +24,11 @@ protected:
     void append(const QList<Json> &messages);
     void replaceFirst(qsizetype count, const QList<Json> &messages);
 
-    // The newest message that is meant; null when there is none.
-    Json last(const std::function<bool(const Json &)> &isMeant) const;
+    // The newest message that is meant; null when there is none. `holding` is a piece of its JSON text: what lacks it needn't be read.
+    Json last(const std::function<bool(const Json &)> &isMeant, const QByteArray &holding = {}) const;
+
+    // The last `most` messages, the oldest first.
+    QList<Json> newest(qsizetype most) const;
 
     // The history as one JSON list, between two other pieces of a text.
     QByteArray written(const QByteArray &before = {}, const QByteArray &after = {}) const;

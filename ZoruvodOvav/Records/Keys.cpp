@@ -4,6 +4,7 @@
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Providers/Cloud/CloudRouting.h"
+#include "Providers/Cloud/CloudValues.h"
 #include "Providers/Providers.h"
 
 #include <QFile>
@@ -113,7 +114,8 @@ QString Keys::nameFor(const Model &model)
 std::optional<QString> Keys::keyFor(const Model &model) const
 {
     if (model.isCloud() && !CloudRouting::available(model))
-        throw Failure("Enable Pellar Cloud in AIs to use this model.");
+        throw Failure(CloudValues::chosenAddress().isEmpty() ? "Pellar Cloud isn't set up on this computer. Choose another AI."
+                                                             : "Enable Pellar Cloud in AIs to use this model.");
     if (model.isCloud() || model.isLocal())
         return {};
     if (const std::optional<QString> found = key(nameFor(model)))

@@ -63,7 +63,9 @@ struct HTTPResponse : HTTPReply {
 // it must outlive what they send.
 class HTTPSession {
 public:
-    explicit HTTPSession(std::chrono::seconds silence = std::chrono::seconds(300), std::chrono::seconds whole = std::chrono::seconds(1800));
+    enum class Cookies { Kept, Refused };
+    explicit HTTPSession(std::chrono::seconds silence = std::chrono::seconds(300), std::chrono::seconds whole = std::chrono::seconds(1800),
+        Cookies cookies = Cookies::Kept);
     ~HTTPSession();
 
     // One try, with the whole reply. Throws `TransportFailure` or `Cancelled`.
@@ -76,6 +78,7 @@ private:
     void keep(std::unique_ptr<Line> line);
 
     const std::chrono::seconds silence_, whole_;
+    const Cookies cookies_;
     std::mutex mutex_;
     std::deque<std::unique_ptr<Line>> idle_;
 };

@@ -34,6 +34,7 @@ public:
         return types.value(reader_.format());
     }
 
+    bool isAlone() const { return reader_.imageCount() <= 1; } // some kinds of file, which hold only one, count none
     QSize storedSize() const { return mediaType().isEmpty() ? QSize() : reader_.size(); }
     bool isTurned() const { return reader_.transformation().testFlag(QImageIOHandler::TransformationRotate90); }
 
@@ -81,6 +82,12 @@ QImage ImageMarkup::read(const QString &file)
     } catch (const Failure &) {
         return {};
     }
+}
+
+QImage ImageMarkup::only(const QByteArray &picture, int edge)
+{
+    Reader reader(picture);
+    return reader.isAlone() ? reader.read(edge) : QImage();
 }
 
 std::optional<QSize> ImageMarkup::size(const QByteArray &picture)

@@ -15,6 +15,10 @@ namespace ImageMarkup {
 // A file's picture as it is shown; null when there is none.
 QImage read(const QString &file);
 
+// The one picture of a file that holds no others, as it is shown, and drawn smaller when its longer side has more than `edge` pixels.
+// Null for anything else.
+QImage only(const QByteArray &picture, int edge);
+
 // As it is shown: a photo that was taken upright is higher than wide, however it is stored.
 std::optional<QSize> size(const QByteArray &picture);
 
