@@ -9,6 +9,7 @@
 #include <list>
 #include <mutex>
 #include <netinet/tcp.h>
+#include <optional>
 #include <thread>
 
 // An HTTP server on 127.0.0.1 that answers as a test wants, well or badly, and remembers what it was asked:
@@ -62,6 +63,9 @@ public:
             endStream();
         }
 
+        // Until it hangs up, as far as sending to it has shown.
+        bool isOpen() const { return isOpen_; }
+
         void hangUp()
         {
             ::shutdown(socket_, SHUT_RDWR);
@@ -94,8 +98,11 @@ public:
 
     // `answer` is called for each request, on a thread of its connection.
     using Answer = std::function<void(const Request &, Client &)>;
+    // Called with the head of each request: after how many bytes of the body to hang up, without having taken it.
+    using Cut = std::function<std::optional<qsizetype>(const Request &)>;
 
-    explicit LocalServer(Answer answer) : answer_(std::move(answer)), listener_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
+    explicit LocalServer(Answer answer, Cut cut = {}) :
+        answer_(std::move(answer)), cut_(std::move(cut)), listener_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
     {
         sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
         socklen_t size = sizeof address;
@@ -162,6 +169,10 @@ private:
             const qsizetype headSize = bytes.indexOf("\r\n\r\n") + 4;
             Request request = read(bytes.left(headSize));
             const qsizetype wholeSize = headSize + request.headers.value("content-length").toLongLong();
+            if (const std::optional<qsizetype> most = cut_ ? cut_(request) : std::nullopt) {
+                readUntil([&] { return bytes.size() >= std::min(headSize + *most, wholeSize); });
+                break;
+            }
             if (!readUntil([&] { return bytes.size() >= wholeSize; }))
                 break;
             request.body = bytes.mid(headSize, wholeSize - headSize);
@@ -189,6 +200,7 @@ private:
     }
 
     const Answer answer_;
+    const Cut cut_;
     const Descriptor listener_;
     int port_ = 0;
     mutable std::mutex mutex_;

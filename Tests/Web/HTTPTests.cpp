@@ -63,6 +63,39 @@ TEST(HTTP, ResendsOnceAfterALostConnectionAndNeverByItself)
     }
 }
 
+TEST(HTTP, PaysOnlyOnce)
+{
+    const HTTPRequest small{.method = "POST", .body = "draw"}, large{.method = "POST", .body = QByteArray(50'000'000, 'x')};
+    const auto pay = [](const LocalServer &server, HTTPRequest request) {
+        request.url = server.url();
+        return HTTP::sendPaid(request, {}, {5ms, 5ms, 5ms});
+    };
+    for (const auto &[status, requests] :
+        QMap<int, int>{{408, 1}, {429, 2}, {500, 2}, {502, 1}, {503, 2}, {504, 1}, {529, 2}}.asKeyValueRange()) {
+        const LocalServer server(
+            [&, status = status](const auto &request, auto &client) { client.reply(request.number == 0 ? status : 200); });
+        EXPECT_EQ(HTTP::isUncertain(pay(server, small)), requests == 1) << status;
+        EXPECT_EQ(server.requests().size(), requests) << status;
+    }
+
+    // Taken, and then not a word: it may have been paid for.
+    const LocalServer lost([](const auto &, auto &client) { client.hangUp(); });
+    try {
+        pay(lost, small);
+        ADD_FAILURE();
+    } catch (const TransportFailure &failure) {
+        EXPECT_TRUE(failure.wasSent());
+    }
+    EXPECT_EQ(lost.requests().size(), 1);
+
+    // Cut off before all of it was sent, and then by nobody: it is sent again.
+    std::atomic<int> heads = 0;
+    const LocalServer cut([](const auto &, auto &client) { client.reply(200); },
+        [&](const auto &) { return ++heads <= 2 ? std::optional<qsizetype>(1000) : std::nullopt; });
+    EXPECT_EQ(pay(cut, large).status, 200);
+    EXPECT_EQ(heads, 3);
+}
+
 TEST(HTTP, NoticesAnAnswerWhoseHeadBreaksOff)
 {
     for (const char *head :

@@ -133,6 +133,27 @@ HTTPReply HTTP::send(const HTTPRequest &request, HTTPSession &session, const Pau
     }
 }
 
+bool HTTP::isUncertain(const HTTPReply &reply)
+{
+    return reply.status == 408 || reply.status == 502 || reply.status == 504;
+}
+
+HTTPResponse HTTP::sendPaid(const HTTPRequest &request, const RetryReport &onRetry, const Pauses &pauses)
+{
+    Repeats repeats(pauses, onRetry);
+    while (true) {
+        HTTPSession session;
+        try {
+            const HTTPResponse response = session.send(request);
+            if (isUncertain(response) || !repeats.follow(response))
+                return response;
+        } catch (const TransportFailure &failure) {
+            if (failure.wasSent() || !repeats.follow(failure))
+                throw;
+        }
+    }
+}
+
 // Each "data:" line that holds a JSON object is an event; no event spans lines.
 static void readEvents(HTTPExchange &exchange, const std::function<void(const Json &)> &onEvent)
 {
@@ -157,10 +178,11 @@ HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, cons
         .method = "POST",
         .headers = {{"Content-Type", "application/json"}, {"Accept", "text/event-stream"}},
         .body = body,
-        .silence = 60s};
+        .silence = 10min};
     for (const auto &[name, value] : headers)
         request.headers[name] = value;
 
+    const auto fellSilent = [](const TransportFailure &failure) { return failure.code() == Code::TimedOut && failure.wasSent(); };
     Repeats repeats(pauses, onRetry);
     int restarts = 0;
     while (true) {
@@ -168,7 +190,7 @@ HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, cons
         try {
             exchange.emplace(session, request);
         } catch (const TransportFailure &failure) {
-            if (!repeats.follow(failure))
+            if (fellSilent(failure) || !repeats.follow(failure))
                 throw;
             continue;
         }
@@ -185,7 +207,7 @@ HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, cons
             return response;
         } catch (const TransportFailure &failure) {
             const auto reason = retryErrors.constFind(failure.code());
-            if (!onRestart || restarts == 2 || reason == retryErrors.cend())
+            if (!onRestart || restarts == 2 || fellSilent(failure) || reason == retryErrors.cend())
                 throw;
             repeats.report("The reply was cut short (" + reason->toLower() + "), asking for it again");
             onRestart();

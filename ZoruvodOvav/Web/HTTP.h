@@ -22,8 +22,16 @@ using RetryReport = std::function<void(const QString &)>;
 HTTPReply send(const HTTPRequest &request, HTTPSession &session, const Pauses &pauses,
     std::optional<std::chrono::milliseconds> resendOnlyWithin = {}, const RetryReport &onRetry = {});
 
+// Sends what costs money when it is answered, over a connection of its own: one that was kept may have died unnoticed. It is sent again
+// only when the server surely did nothing. When it may have, the failure `wasSent`, or the answer `isUncertain`.
+HTTPResponse sendPaid(const HTTPRequest &request, const RetryReport &onRetry = {}, const Pauses &pauses = retryPauses);
+
+// Whether something on the way to the server gave up waiting for it, so that it may have done what it was asked for all the same.
+bool isUncertain(const HTTPReply &reply);
+
 // Posts a JSON text and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
-// that breaks off is asked for again, from its first event, after `onRestart`; without `onRestart` it is not.
+// that breaks off is asked for again, from its first event, after `onRestart`; without `onRestart` it is not. Nor is one that has fallen
+// silent: a model may think for ten minutes without a word, and each try is paid for.
 HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session, const Pauses &pauses,
     const RetryReport &onRetry, const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
 

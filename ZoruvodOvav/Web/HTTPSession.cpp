@@ -135,7 +135,7 @@ struct HTTPExchange::Transfer {
     HTTPResponse response{};
     QByteArray received{}; // and not yet read
     qint64 receivedInAll = 0, sent = 0;
-    bool isAnswered = false, isOver = true, hasMoved = false;
+    bool isAnswered = false, isOver = true, hasMoved = false, wasSent = false;
     std::optional<TransportFailure> failure{};
     curl_slist *fields = nullptr;
     char reason[CURL_ERROR_SIZE] = "";
@@ -167,11 +167,19 @@ struct HTTPExchange::Transfer {
 
     void end()
     {
-        if (!isOver)
+        if (!isOver) {
+            // The library may have taken all of a small body before it notices that the connection is cut. Only a body that wasn't taken
+            // whole proves that the server can't have acted on it.
+            long headSize = 0;
+            curl_easy_getinfo(line->easy, CURLINFO_REQUEST_SIZE, &headSize);
+            wasSent = wasSent || (headSize > 0 && sent == request.body.size());
             curl_multi_remove_handle(line->multi, line->easy);
+        }
         isOver = true;
         curl_slist_free_all(std::exchange(fields, nullptr));
     }
+
+    [[noreturn]] void fail() const { throw TransportFailure(failure->code(), failure->message(), wasSent); }
 
     // Lets the transfer go on until there is what was waited for, or it has ended.
     template <class Ready>
@@ -226,6 +234,7 @@ private:
         curl_easy_setopt(easy, CURLOPT_URL, request.url.toEncoded(QUrl::RemoveFragment).constData());
         curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
         curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, 60L); // however long the answer may take
         curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L); // a cancelled transfer doesn't wait for the resolver
         curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
         if (session.cookies_ == HTTPSession::Cookies::Kept)
@@ -373,7 +382,7 @@ HTTPExchange::HTTPExchange(HTTPSession &session, HTTPRequest request) : transfer
         transfer_->begin();
         transfer_->goOn([this] { return transfer_->isAnswered; });
         if (!transfer_->isAnswered)
-            throw *transfer_->failure;
+            transfer_->fail();
         std::optional<HTTPRequest> next = redirected(transfer_->request, transfer_->response);
         if (!next)
             return;
@@ -397,7 +406,7 @@ std::optional<QByteArray> HTTPExchange::read()
     if (!transfer_->received.isEmpty())
         return std::exchange(transfer_->received, {});
     if (transfer_->failure)
-        throw *transfer_->failure;
+        transfer_->fail();
     return {};
 }
 
@@ -405,6 +414,6 @@ QByteArray HTTPExchange::readAll()
 {
     transfer_->goOn([this] { return transfer_->isOver; });
     if (transfer_->failure)
-        throw *transfer_->failure;
+        transfer_->fail();
     return std::exchange(transfer_->received, {});
 }

@@ -23,11 +23,14 @@ public:
         Other, // a bad address, a failed secure connection …
     };
 
-    TransportFailure(Code code, const QString &message) : Failure(message), code_(code) { }
+    TransportFailure(Code code, const QString &message, bool wasSent = false) : Failure(message), code_(code), wasSent_(wasSent) { }
     Code code() const { return code_; }
+    // Whether the whole request may have gone out, so that the server may have done what it asks for.
+    bool wasSent() const { return wasSent_; }
 
 private:
     Code code_;
+    bool wasSent_;
 };
 
 // Header fields by their names, in any letter case.
