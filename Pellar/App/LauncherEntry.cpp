@@ -24,8 +24,8 @@ QString LauncherEntry::text(const QString &program, const QString &icon)
            "Comment=Work with a staff of AI agents\n"
            "Categories=Office;\n"
            "Exec=" +
-        quoted(program) + "\nIcon=" + icon +
-        "\nStartupWMClass=pellar\n" // by which the desktop knows its windows
+        quoted(program) + "\nIcon=" + icon + "\nStartupWMClass=" + QFileInfo(program).fileName() + // by which the desktop knows its windows
+        "\n"
         "Actions=quit;\n"
         "\n"
         "[Desktop Action quit]\n"

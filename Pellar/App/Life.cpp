@@ -12,9 +12,11 @@
 #include "Settings/Quitting.h"
 #include "Shared/Summons.h"
 #include "Themes/Fonts.h"
+#include "Updates/UpdateManager.h"
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QQuickItem>
 
 Life::Life(const Instance &instance, bool resets) : instance_(instance)
@@ -68,4 +70,29 @@ void Life::settle()
     KeyHealth::shared().checkAll();
     RoutineHost::shared().start(Notices::show);
     ChiefDesk::shared().start();
+    beginUpdates();
+}
+
+// An update that an earlier run has downloaded is offered before new ones are looked for, but not again right after it couldn't be
+// installed.
+void Life::beginUpdates()
+{
+    UpdateManager &updates = UpdateManager::shared();
+    updates.tell = Notices::show;
+    updates.restore();
+    if (!updates.hasStagedUpdate() || QApplication::arguments().contains("--skip-update-install")) {
+        updates.start();
+        return;
+    }
+    auto *offer = new QMessageBox(QMessageBox::NoIcon, "Pellar", "Pellar " + updates.updateVersion().value_or("") + " is ready to install");
+    offer->setInformativeText("It was downloaded and checked earlier. Pellar quits, the update takes its place, and Pellar opens again.");
+    const QPushButton *restart = offer->addButton("Restart to Update", QMessageBox::AcceptRole);
+    offer->addButton("Later", QMessageBox::RejectRole);
+    offer->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(offer, &QMessageBox::finished, &updates, [offer, restart, &updates] {
+        if (offer->clickedButton() == restart)
+            updates.restartToUpdate();
+        updates.start();
+    });
+    offer->open();
 }

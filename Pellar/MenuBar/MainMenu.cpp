@@ -1,7 +1,9 @@
 #include "MenuBar/MainMenu.h"
 
+#include "Kit/Notices.h"
 #include "Shared/About.h"
 #include "Themes/ThemeChoice.h"
+#include "Updates/UpdateManager.h"
 
 #include <QActionGroup>
 #include <QCursor>
@@ -24,16 +26,45 @@ static void tellAbout()
     box->activateWindow();
 }
 
+// A check that the user asked for tells its result, wherever they are by then.
+static void checkForUpdates()
+{
+    UpdateManager &updates = UpdateManager::shared();
+    const auto tell = [&updates] {
+        Notices::show(updates.status(), updates.errorMessage().isEmpty() ? updates.lastResult() : updates.errorMessage());
+    };
+    updates.check(false);
+    if (updates.isBusy())
+        QObject::connect(&updates, &UpdateManager::isBusyChanged, &updates, tell, Qt::SingleShotConnection);
+    else
+        tell();
+}
+
 MainMenu::MainMenu()
 {
     addAction("Open Pellar", this, &MainMenu::opened);
     addAction("System Tray Panel", this, &MainMenu::panelWanted);
     addAction("About Pellar", tellAbout);
+    UpdateManager &updates = UpdateManager::shared();
+    check_ = addAction("", checkForUpdates);
+    restart_ = addAction("", &updates, &UpdateManager::restartToUpdate);
     themes_ = addMenu("Theme");
     addSeparator();
     addAction("Quit Pellar", this, &MainMenu::quit);
     connect(&ThemeChoice::shared(), &ThemeChoice::nameChanged, this, &MainMenu::showThemes);
     showThemes();
+    for (const auto change : {&UpdateManager::isBusyChanged, &UpdateManager::hasStagedUpdateChanged, &UpdateManager::updateVersionChanged})
+        connect(&updates, change, this, &MainMenu::showUpdates);
+    showUpdates();
+}
+
+void MainMenu::showUpdates()
+{
+    const UpdateManager &updates = UpdateManager::shared();
+    check_->setText(updates.isBusy() ? "Looking for an Update…" : "Check for Updates");
+    check_->setEnabled(updates.isThisApp && !updates.isBusy());
+    restart_->setText("Restart to Update to " + updates.updateVersion().value_or("the New Pellar"));
+    restart_->setVisible(updates.hasStagedUpdate() && !updates.isBusy());
 }
 
 void MainMenu::openAtPointer()

@@ -18,6 +18,8 @@ public:
 
 private:
     void showThemes();
+    void showUpdates();
 
+    QAction *check_, *restart_;
     QMenu *themes_;
 };

@@ -3,6 +3,7 @@ import Pellar.Kit
 import Pellar.Settings
 import Pellar.Shared
 import Pellar.Themes
+import Pellar.Updates
 
 // The settings that are often changed.
 Item {
@@ -16,7 +17,7 @@ Item {
         id: strip
         y: 8
         width: parent.width
-        tabs: ["General", "AIs", "Appearance"]
+        tabs: ["General", "AIs", "Appearance", "Update"]
         selection: panel.page
         onChose: page => panel.page = page
     }
@@ -27,12 +28,13 @@ Item {
             width: parent.width - 28
             topPadding: 14
             bottomPadding: 14
-            Loader { width: parent.width; sourceComponent: ({ General: general, AIs: ais, Appearance: appearance })[panel.page] }
+            Loader { width: parent.width; sourceComponent: ({ General: general, AIs: ais, Appearance: appearance, Update: update })[panel.page] }
         }
     }
 
     Component { id: general; GeneralSettings { } }
     Component { id: appearance; AppearanceSettings { } }
+    Component { id: update; UpdateSettings { } }
     Component {
         id: ais
         Column {

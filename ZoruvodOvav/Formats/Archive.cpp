@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Wait.h"
+#include "Platform/WholeWrite.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -188,7 +189,7 @@ static void unpackFile(archive *reader, archive_entry *entry, const QString &pat
     int result;
     while ((result = archive_read_data_block(reader, &block, &size, &place)) == ARCHIVE_OK) {
         limit.check();
-        if (!file.seek(place) || file.write(static_cast<const char *>(block), size) != qint64(size))
+        if (!file.seek(place) || !writeWhole(file, static_cast<const char *>(block), size))
             failForFile(file);
     }
     if (result != ARCHIVE_EOF)
@@ -232,13 +233,11 @@ static void removeLinks(const QString &folder)
     }
 }
 
-void Archive::unpack(const QString &archive, const QString &folder)
+// For the kind of archive that its name tells.
+static Reader readerFor(const QString &name)
 {
-    const AllLetters letters;
-    Files::makeFolder(folder);
-    const QString name = QFileInfo(archive).fileName();
     const auto isNamed = [&name](const char *ending) { return name.endsWith(QLatin1StringView(ending), Qt::CaseInsensitive); };
-    const Reader reader(archive_read_new());
+    Reader reader(archive_read_new());
     if (isNamed(".zip")) {
         archive_read_support_format_zip_seekable(reader.get());
     } else if (isNamed(".tar") || isNamed(".tar.gz") || isNamed(".tgz")) {
@@ -250,19 +249,35 @@ void Archive::unpack(const QString &archive, const QString &folder)
     } else {
         throw Failure(name + " isn't a zip or tar file.");
     }
+    return reader;
+}
+
+template <class Take>
+static void readEntries(archive *reader, const QString &path, Take take)
+{
+    if (archive_read_open_filename(reader, QFile::encodeName(path).constData(), 1 << 16) != ARCHIVE_OK)
+        failFor(reader);
+    const Limit limit;
+    archive_entry *entry;
+    int result;
+    while ((result = archive_read_next_header(reader, &entry)) >= ARCHIVE_WARN && result != ARCHIVE_EOF) {
+        limit.check();
+        take(entry, limit);
+    }
+    if (result != ARCHIVE_EOF)
+        failFor(reader);
+}
+
+void Archive::unpack(const QString &archive, const QString &folder)
+{
+    const AllLetters letters;
+    Files::makeFolder(folder);
+    const QString name = QFileInfo(archive).fileName();
+    const Reader reader = readerFor(name);
     describe("Unpacking " + name, [&] {
         removeLinks(folder);
-        if (archive_read_open_filename(reader.get(), QFile::encodeName(archive).constData(), 1 << 16) != ARCHIVE_OK)
-            failFor(reader.get());
-        const Limit limit;
-        archive_entry *entry;
-        int result;
-        while ((result = archive_read_next_header(reader.get(), &entry)) >= ARCHIVE_WARN && result != ARCHIVE_EOF) {
-            limit.check();
-            unpackEntry(reader.get(), entry, folder, limit);
-        }
-        if (result != ARCHIVE_EOF)
-            failFor(reader.get());
+        readEntries(
+            reader.get(), archive, [&](archive_entry *entry, const Limit &limit) { unpackEntry(reader.get(), entry, folder, limit); });
     });
 }
 
@@ -271,17 +286,11 @@ QMap<QString, QByteArray> Archive::files(const QString &archive, const std::func
     const AllLetters letters;
     const Reader reader(archive_read_new());
     archive_read_support_format_zip_seekable(reader.get());
-    if (archive_read_open_filename(reader.get(), QFile::encodeName(archive).constData(), 1 << 16) != ARCHIVE_OK)
-        failFor(reader.get());
-    const Limit limit;
     QMap<QString, QByteArray> files;
-    archive_entry *entry;
-    int result;
-    while ((result = archive_read_next_header(reader.get(), &entry)) >= ARCHIVE_WARN && result != ARCHIVE_EOF) {
-        limit.check();
+    readEntries(reader.get(), archive, [&](archive_entry *entry, const Limit &limit) {
         const QString name = archive_entry_pathname(entry) ? safeName(archive_entry_pathname(entry)) : QString();
         if (archive_entry_filetype(entry) != AE_IFREG || !wants(name))
-            continue;
+            return;
         QByteArray &data = files[name];
         QByteArray block(1 << 16, Qt::Uninitialized);
         la_ssize_t count;
@@ -293,8 +302,22 @@ QMap<QString, QByteArray> Archive::files(const QString &archive, const std::func
         }
         if (count < 0)
             failFor(reader.get());
-    }
-    if (result != ARCHIVE_EOF)
-        failFor(reader.get());
+    });
     return files;
+}
+
+QList<Archive::Entry> Archive::entries(const QString &archive)
+{
+    const AllLetters letters;
+    const QString name = QFileInfo(archive).fileName();
+    const Reader reader = readerFor(name);
+    QList<Entry> entries;
+    describe("Reading " + name, [&] {
+        readEntries(reader.get(), archive, [&](archive_entry *entry, const Limit &) {
+            if (!archive_entry_pathname(entry))
+                failFor(reader.get());
+            entries.append({archive_entry_pathname(entry), archive_entry_filetype(entry) == AE_IFLNK || archive_entry_hardlink(entry)});
+        });
+    });
+    return entries;
 }

@@ -23,4 +23,11 @@ struct TooLarge : Failure {
     using Failure::Failure;
 };
 
+// What an archive names, in its order and as it stands there: `unpack` mends bad names and leaves links out.
+struct Entry {
+    QByteArray name;
+    bool isLink = false;
+};
+QList<Entry> entries(const QString &archive);
+
 }

@@ -161,6 +161,9 @@ static void copyItem(const std::filesystem::path &from, const std::filesystem::p
         fs::create_directory(to, from, error);
     else
         fs::copy(from, to, fs::copy_options::copy_symlinks, error);
+    std::error_code unknown;
+    if (error == std::errc::io_error && fs::space(to.parent_path(), unknown).available < fs::file_size(from, unknown))
+        error = std::make_error_code(std::errc::no_space_on_device); // which the library doesn't tell
     if (error || type == fs::file_type::symlink)
         return;
     std::error_code refused; // some disks have no rights

@@ -30,6 +30,7 @@ static constexpr Page pages[] = {
     {Settings, "General"},
     {Settings, "Appearance"},
     {Settings, "Permissions"},
+    {Settings, "Update"},
     {Settings, "Testing", [](const PanelPages &pages) { return pages.showsTesting(); }},
 };
 

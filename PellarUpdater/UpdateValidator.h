@@ -1,0 +1,16 @@
+#pragma once
+
+#include "PellarUpdater/AppBundle.h"
+#include "PellarUpdater/UpdateManifest.h"
+
+// Whether a build on the disk may be installed as the one that a manifest describes. Each check fails with its own sentence, and changes
+// nothing on the disk.
+namespace UpdateValidator {
+
+// All that can be told without running it.
+void validate(const AppBundle &bundle, const UpdateManifest &manifest, qint64 installedBuild);
+
+// Starts it for a moment, without a screen: it may need a package that this computer lacks. Only for a build that is valid.
+void checkStart(const AppBundle &bundle);
+
+}
