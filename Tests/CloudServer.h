@@ -557,7 +557,7 @@ private:
     {
         QImage image(512, 512, QImage::Format_RGB32);
         image.fill(QColor::fromHsv(qHash(prompt) % 360, 160, 220));
-        QPainter(&image).drawText(image.rect(), Qt::AlignCenter | Qt::TextWordWrap, prompt);
+QPainter(&image).drawEllipse(image.rect().adjusted(64, 64, -64, -64)); // letters need more of the program than a server has
         QByteArray data;
         QBuffer buffer(&data);
         buffer.open(QIODevice::WriteOnly);
@@ -647,7 +647,7 @@ private:
         if (trouble == Trouble::Silent)
             return client.stall();
         if (!isStream && !trouble)
-            return client.reply(200, JsonText::ordered(answer.first()));
+            return client.reply(200, JsonText::ordered(answer.first()), {{"Set-Cookie", "visitor=1"}});
         if (!isStream && trouble == Trouble::Nonsense)
             return client.reply(200, R"({"odd":[1,2,3]})");
 
@@ -685,3 +685,6 @@ private:
     QList<Charge> book_;
     const LocalServer server_{[this](const auto &request, auto &client) { serve(request, client); }}; // the last: it uses all of the above
 };
+template <>
+inline constexpr auto namesOf<CloudServer::Trouble> =
+    std::array{"refused", "busy", "broken", "cut", "lost", "torn", "silent", "nonsense", "endless", "moved"};

@@ -100,6 +100,7 @@ TEST(CloudSession, TakesANewcomerInAndKeepsOnlyTheSignIn)
     cloud.upset("", Trouble::Cut, 2);
     EXPECT_EQ(reason([&] { computer.session->perform({Action::SignOut()}); }), Reason::LocalSignOut);
     EXPECT_FALSE(computer.kept->token);
+    EXPECT_TRUE(std::ranges::none_of(cloud.requests(), [](const auto &request) { return request.headers.contains("cookie"); }));
 }
 
 TEST(CloudSession, OutlivesOutagesNightsAndStops)

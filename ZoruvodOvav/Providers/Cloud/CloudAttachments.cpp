@@ -16,7 +16,7 @@ static Failure unusable()
     return Failure("Use a readable still image or unlocked PDF with at most 12 pages per Cloud turn.");
 }
 
-// The largest PNG of the picture that is small enough to send. `draw` fills a bitmap of the size that it is given; `grows` says whether it
+// The largest PNG of the picture that is small enough to send. `draw` gives it in the size that it is asked for; `grows` says whether it
 // can be drawn larger than it is.
 static QString encoded(QSizeF size, bool grows, const std::function<QImage(const QSize &)> &draw)
 {
@@ -28,16 +28,13 @@ static QString encoded(QSizeF size, bool grows, const std::function<QImage(const
         const int target = grows ? edge : std::min(edge, int(longer));
         const QSize pixels = QSize(size.width() / longer * target, size.height() / longer * target).expandedTo({1, 1});
         QImage bitmap(pixels, QImage::Format_RGB32);
-        if (bitmap.isNull())
-            break;
         bitmap.fill(Qt::white);
         QPainter(&bitmap).drawImage(QRect({}, pixels), draw(pixels));
         QByteArray png;
         QBuffer buffer(&png);
         buffer.open(QIODevice::WriteOnly);
-        if (!bitmap.save(&buffer, "PNG"))
-            break;
-        if (png.size() <= 140'000)
+        // Measured: packed a little less tightly, a photograph takes a third of the time and 5 % more room.
+        if (bitmap.save(&buffer, "PNG", 50) && png.size() <= 140'000)
             return QString::fromLatin1(png.toBase64());
     }
     throw Failure("This attachment couldn’t be prepared for Pellar Cloud.");

@@ -79,6 +79,7 @@ ImageResult CloudInference::make(const ImageRequest &request, const std::optiona
         if (const auto *image = std::get_if<CloudOutcome::Image>(&outcome.what))
             return {.data = image->data, .format = ImageRequest::Format::PNG};
     } catch (const CloudFailure &) {
+    } catch (const Failure &) {
     }
     throw Failure("The Cloud image couldn't be downloaded.");
 }
