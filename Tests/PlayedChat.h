@@ -27,18 +27,23 @@ public:
         const Turn turn = lastTurn(JsonObject::list(asked, "messages"));
         const Json &tools = JsonObject::list(asked, "tools");
         const bool isChat = std::ranges::any_of(tools, [](const Json &tool) { return tool.contains("input_schema"); });
-        Json answer = chosen(isChat ? "chat" : "asides", turn);
-        fill(answer, turn.results);
-        send(answer.is_string() ? Json{{"text", answer}} : answer, client);
+        send(said(isChat ? "chat" : "asides", turn), client);
     }
 
-private:
+    // For models that speak another protocol: what is said and called in this place of a chat.
     struct Turn {
         QString prompt;
         size_t answered = 0; // by the model since then
         QString results;
     };
+    Json said(const char *list, const Turn &turn) const
+    {
+        Json answer = chosen(list, turn);
+        fill(answer, turn.results);
+        return answer.is_string() ? Json{{"text", answer}} : answer;
+    }
 
+private:
     static QString textOf(const Json &content)
     {
         if (content.is_string())

@@ -1,3 +1,4 @@
+#include "CloudByHand.h"
 #include "Keyring.h"
 #include "MediaVendors.h"
 #include "Platform/ThisProgram.h"
@@ -44,12 +45,16 @@ static void settle(const QDir &folder, const QString &runtime)
     Files::write(folder.filePath("environment"), lines.toUtf8());
 }
 
-// Plays the vendors for the program that is named, on a home and a keyring in the folder, until it ends. Without a program, until it is
-// stopped: whoever reads the folder's "environment" first can then start and kill programs at will.
+// Plays the vendors for the program that is named, on a home and a keyring in the folder, until it ends; with "cloud" in front, Pellar
+// Cloud too. Without a program, until it is stopped: whoever reads the folder's "environment" first can then start and kill programs at
+// will.
 int main(int count, char **words)
 {
+    const bool hasCloud = count > 1 && qstrcmp(words[1], "cloud") == 0;
+    if (hasCloud)
+        --count, ++words;
     if (count < 2)
-        qFatal("vendors FOLDER [PROGRAM [WORD...]]");
+        qFatal("vendors [cloud] FOLDER [PROGRAM [WORD...]]");
     const QDir folder(QDir(words[1]).absolutePath());
     const QTemporaryDir runtime;
     settle(folder, runtime.path());
@@ -65,6 +70,9 @@ int main(int count, char **words)
         Files::append(folder.filePath("book.jsonl"), JsonText::ordered(entry));
         QTextStream(stdout) << JsonText::ordered(entry) << Qt::endl;
     });
+    std::optional<CloudByHand> cloud;
+    if (hasCloud)
+        cloud.emplace(script);
     KeychainKeys keys("com.pellar.app.providers");
     for (const char *name : {"Anthropic", "Google", "OpenAI", "xAI"})
         keys.set(QString("played-key"), name);
