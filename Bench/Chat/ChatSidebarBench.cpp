@@ -27,7 +27,7 @@ static void aStreamedPieceBesideFiles(benchmark::State &state)
     for (int number = 0; number < 300; ++number) {
         const QString file = folder.filePath(QString::number(number) + ".txt");
         (void)QFile(file).open(QIODevice::WriteOnly);
-        before.append({.kind = LiveItem::Tool{"Write", file, "Created " + file, true}});
+        before.append({.kind = LiveItem::Tool, .text = "Write", .input = file, .summary = "Created " + file, .succeeded = true});
     }
     items.replaceFirst(0, before);
 
@@ -46,7 +46,7 @@ static void aStreamedPieceBesideFiles(benchmark::State &state)
     } else {
         made.setChat(nullptr);
     }
-    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    items.add({.kind = LiveItem::Prompt, .text = "Go on"});
     for (auto _ : state) {
         items.show({AgentEvent::Text{"word "}}, {}, {}, true);
         QCoreApplication::processEvents();

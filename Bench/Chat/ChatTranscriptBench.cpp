@@ -9,7 +9,7 @@ static QList<LiveItem> said(qint64 count)
 {
     QList<LiveItem> items;
     for (qint64 at = 0; at < count; ++at)
-        items.append({.kind = at % 2 == 0 ? LiveItem::Kind(LiveItem::Prompt{}) : LiveItem::Kind(LiveItem::Reply{}),
+        items.append({.kind = at % 2 == 0 ? LiveItem::Prompt : LiveItem::Reply,
             .text = QString("A line of a chat that has gone on for a while. ").repeated(8)});
     return items;
 }
@@ -21,7 +21,7 @@ struct RunningChat {
         items.replaceFirst(0, said(count));
         transcript.follow(items);
         transcript.setRunning(true);
-        items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+        items.add({.kind = LiveItem::Prompt, .text = "Go on"});
     }
 
     LiveItems items;
@@ -46,8 +46,8 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
         const QString file = folder.filePath(QString::number(number) + ".png");
         (void)QFile(file).open(QIODevice::WriteOnly);
         if (number % 10 == 0)
-            before.append({.kind = LiveItem::Prompt{}, .text = "Some pictures, please."});
-        before.append({.kind = LiveItem::Tool{isMade ? "Image" : "Fetch", "x", isMade ? file : "A page", true}});
+            before.append({.kind = LiveItem::Prompt, .text = "Some pictures, please."});
+        before.append({.kind = LiveItem::Tool, .text = isMade ? "Image" : "Fetch", .input = "x", .summary = isMade ? file : "A page", .succeeded = true});
     }
     LiveItems items;
     ChatTranscript transcript;
@@ -55,7 +55,7 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
     transcript.follow(items);
     QTest::qWait(500); // the files are looked at a moment later
     transcript.setRunning(true);
-    items.add({.kind = LiveItem::Prompt{}, .text = "Go on"});
+    items.add({.kind = LiveItem::Prompt, .text = "Go on"});
     for (auto _ : state)
         items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }

@@ -7,11 +7,11 @@
 #include <QTest>
 #include <benchmark/benchmark.h>
 
-static ChatEntry entry(int id)
+static LiveItem entry(int id)
 {
     if (id % 2 == 1)
-        return {.id = id, .kind = EntryKind::Prompt, .text = "And what about number " + QString::number(id) + "?"};
-    return {.id = id, .kind = EntryKind::Reply, .text = QString::fromUtf8(SampleChat::report).left(id * 37 % 1200)};
+        return {.id = id, .kind = LiveItem::Prompt, .text = "And what about number " + QString::number(id) + "?"};
+    return {.id = id, .kind = LiveItem::Reply, .text = QString::fromUtf8(SampleChat::report).left(id * 37 % 1200)};
 }
 
 // A chat with so many entries, and its view.
@@ -66,7 +66,7 @@ static void streamPiece(benchmark::State &state)
     for (auto _ : state) {
         piece = piece % words.size() + 1;
         chat.lines.change(state.range() - 1,
-            ChatLine(ChatEntry{.id = int(state.range()), .kind = EntryKind::Reply, .text = words.mid(0, piece).join(' ')}));
+            ChatLine(LiveItem{.id = int(state.range()), .kind = LiveItem::Reply, .text = words.mid(0, piece).join(' ')}));
         chat.picture();
     }
 }

@@ -170,8 +170,8 @@ QString Conversation::noteOfWork() const
         return {};
     if (opening())
         return "Opening…";
-    const QList<ChatEntry> &entries = transcript_.entries();
-    if (!entries.isEmpty() && entries.last().kind == EntryKind::Thinking)
+    const QList<LiveItem> &entries = transcript_.entries();
+    if (!entries.isEmpty() && entries.last().kind == LiveItem::Thinking)
         if (const std::optional<QString> thought = ChatReading::latest(entries.last().text, 24))
             return *thought;
     if (!chat_ || !chat_->status().isEmpty() || chat_->speaking().isEmpty())
@@ -302,7 +302,7 @@ void Conversation::hand(const Message &message)
     first_ = taken_.text;
     describe();
     if (!chat_)
-        transcript_.show({.kind = EntryKind::Prompt, .text = taken_.text, .at = taken_.at});
+        transcript_.show({.kind = LiveItem::Prompt, .text = taken_.text, .at = taken_.at});
     open(true, [this, message] { deliver(message); });
 }
 

@@ -54,10 +54,10 @@ static InboxCard cardOf(const QUuid &id, const QDateTime &asked, const ApprovalR
 }
 
 // The last thing of a kind that was said; of replies, the last with any words.
-static QString lastOf(EntryKind::Value kind, const QList<ChatEntry> &entries)
+static QString lastOf(LiveItem::Kind kind, const QList<LiveItem> &entries)
 {
     const auto found = std::find_if(entries.crbegin(), entries.crend(),
-        [&](const ChatEntry &entry) { return entry.kind == kind && !(kind == EntryKind::Reply && entry.text.isEmpty()); });
+        [&](const LiveItem &entry) { return entry.kind == kind && !(kind == LiveItem::Reply && entry.text.isEmpty()); });
     return found == entries.crend() ? QString() : found->text;
 }
 
@@ -65,13 +65,13 @@ static InboxItem itemOf(Conversation *chat, const std::optional<QString> &reason
 {
     const PendingApproval &asked = chat->approvals()->pending().first();
     const QString &agent = chat->description().agent;
-    const QList<ChatEntry> &entries = chat->transcript().entries();
+    const QList<LiveItem> &entries = chat->transcript().entries();
     InboxCard card = cardOf(asked.id, asked.asked, asked.request);
     card.partner = chat->partner();
     card.chat = chat->name();
     card.caller = !agent.isEmpty() && asked.request.agent == '@' + agent ? QString() : asked.request.agent;
-    card.why = reason ? *reason : ChatReading::gistOfSaid(lastOf(EntryKind::Reply, entries));
-    card.request = ChatReading::gistOfAsked(lastOf(EntryKind::Prompt, entries));
+    card.why = reason ? *reason : ChatReading::gistOfSaid(lastOf(LiveItem::Reply, entries));
+    card.request = ChatReading::gistOfAsked(lastOf(LiveItem::Prompt, entries));
     card.place = chat->place();
     return {.id = asked.id, .request = asked.request, .card = card, .chat = chat};
 }

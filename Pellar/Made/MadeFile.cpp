@@ -119,12 +119,12 @@ static QString madeBy(const QString &tool, const QString &input, const QString &
     return isMade ? place : QString();
 }
 
-static QString madeBy(const ChatEntry &step, const QString &folder, Places &places)
+static QString madeBy(const LiveItem &step, const QString &folder, Places &places)
 {
     return madeBy(step.text, step.input, step.summary.value_or(""), folder, places);
 }
 
-MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QString &folder)
+MadeFiles::ByEntry MadeFiles::byEntry(const QList<LiveItem> &entries, const QString &folder)
 {
     struct Make {
         MadeByStep made;
@@ -133,13 +133,13 @@ MadeFiles::ByEntry MadeFiles::byEntry(const QList<ChatEntry> &entries, const QSt
     QList<Make> makes;
     QMap<QString, int> counts;
     Places places;
-    const auto add = [&](const ChatEntry &step, const QString &place, const QString &copy, bool isFound) {
+    const auto add = [&](const LiveItem &step, const QString &place, const QString &copy, bool isFound) {
         makes.append(
             {{.id = step.id, .file = fileAt(place), .tool = step.text, .at = step.at, .speaker = step.speaker, .isFound = isFound}, copy});
         ++counts[place];
     };
-    for (const ChatEntry &step : entries) {
-        if (step.kind != EntryKind::Tool || !step.succeeded)
+    for (const LiveItem &step : entries) {
+        if (step.kind != LiveItem::Tool || !step.succeeded)
             continue;
         QList<KeptVersion> kept;
         for (const KeptVersion &version : step.kept)
@@ -180,7 +180,7 @@ static bool isShown(const MadeByStep &made)
     return made.isFound || FileMakers::makesMedia(made.tool) || (FileMakers::writes(made.tool) && made.file.kind == MadeFileKind::Picture);
 }
 
-MadeFiles::ByEntry MadeFiles::shown(const QList<ChatEntry> &entries, const QString &folder)
+MadeFiles::ByEntry MadeFiles::shown(const QList<LiveItem> &entries, const QString &folder)
 {
     ByEntry shown;
     for (const auto &[entry, files] : byEntry(entries, folder).asKeyValueRange())
@@ -190,23 +190,23 @@ MadeFiles::ByEntry MadeFiles::shown(const QList<ChatEntry> &entries, const QStri
     return shown;
 }
 
-QMap<int, MadeFile> MadeFiles::named(const QList<ChatEntry> &entries)
+QMap<int, MadeFile> MadeFiles::named(const QList<LiveItem> &entries)
 {
     QMap<int, MadeFile> found;
-    for (const ChatEntry &step : entries)
-        if (step.kind == EntryKind::Tool && step.succeeded == true && !FileMakers::makesMedia(step.text))
+    for (const LiveItem &step : entries)
+        if (step.kind == LiveItem::Tool && step.succeeded == true && !FileMakers::makesMedia(step.text))
             if (const std::optional<MadeFile> file = named(step.summary.value_or("")))
                 found[step.id] = *file;
     return found;
 }
 
-QList<MadeByStep> MadeFiles::latest(const QList<ChatEntry> &entries, const QString &folder)
+QList<MadeByStep> MadeFiles::latest(const QList<LiveItem> &entries, const QString &folder)
 {
     QList<MadeByStep> latest;
     QSet<QString> seen;
     Places places;
     for (auto step = entries.crbegin(); step != entries.crend(); ++step) {
-        if (step->kind != EntryKind::Tool || !step->succeeded.value_or(false))
+        if (step->kind != LiveItem::Tool || !step->succeeded.value_or(false))
             continue;
         const QString place = madeBy(*step, folder, places);
         if (place.isEmpty() || seen.contains(place) || !QFileInfo::exists(place))

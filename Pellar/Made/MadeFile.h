@@ -1,7 +1,9 @@
 #pragma once
 
 #include "Providers/ToolStep.h"
-#include "Shared/Chats/ChatEntry.h"
+#include "Sessions/Live/LiveItem.h"
+
+#include <QtQml/qqmlregistration.h>
 
 namespace MadeFileKind {
 Q_NAMESPACE
@@ -69,15 +71,15 @@ std::optional<MadeFile> named(const QString &summary);
 
 // By the entries that made them. What a file was before it was made again is shown from the copy that was kept.
 using ByEntry = QMap<int, QList<MadeByStep>>;
-ByEntry byEntry(const QList<ChatEntry> &entries, const QString &folder);
+ByEntry byEntry(const QList<LiveItem> &entries, const QString &folder);
 // The same without what isn't worth showing by itself.
-ByEntry shown(const QList<ChatEntry> &entries, const QString &folder);
+ByEntry shown(const QList<LiveItem> &entries, const QString &folder);
 
 // What the other steps only name: a picture, a film or a sound each.
-QMap<int, MadeFile> named(const QList<ChatEntry> &entries);
+QMap<int, MadeFile> named(const QList<LiveItem> &entries);
 
 // Each file once, as it was made last, the newest first.
-QList<MadeByStep> latest(const QList<ChatEntry> &entries, const QString &folder);
+QList<MadeByStep> latest(const QList<LiveItem> &entries, const QString &folder);
 // Each file once, in the order of the steps.
 QList<MadeByStep> made(const QList<ToolStep> &steps);
 // The same with those that are gone.

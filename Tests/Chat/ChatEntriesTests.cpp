@@ -1,9 +1,9 @@
 #include "Chat/Transcript/ChatFinder.h"
 #include "Screen.h"
 
-static ChatEntry reply(int id, const QString &text)
+static LiveItem reply(int id, const QString &text)
 {
-    return {.id = id, .kind = EntryKind::Reply, .text = text};
+    return {.id = id, .kind = LiveItem::Reply, .text = text};
 }
 
 // A long chat on a screen.

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-static ChatEntry step(
+static LiveItem step(
     int id, const QString &tool, const QString &input, std::optional<QString> summary = {}, std::optional<bool> succeeded = {})
 {
-    return {.id = id, .kind = EntryKind::Tool, .text = tool, .input = input, .summary = summary, .succeeded = succeeded};
+    return {.id = id, .kind = LiveItem::Tool, .text = tool, .input = input, .summary = summary, .succeeded = succeeded};
 }
 
 TEST(ChatActivity, SaysWhatIsBeingDone)
@@ -13,7 +13,7 @@ TEST(ChatActivity, SaysWhatIsBeingDone)
     ChatActivity activity{.isRunning = true, .steps = {step(1, "Read", "notes.md", "3 lines [thread:session/a]", true)}};
     EXPECT_EQ(activity.title(), "Working");
     EXPECT_EQ(activity.detail(), "Read: 3 lines · notes.md");
-    activity.steps.append({.id = 2, .kind = EntryKind::Thinking, .text = "Hm", .seconds = 1.5});
+    activity.steps.append({.id = 2, .kind = LiveItem::Thinking, .text = "Hm", .seconds = 1.5});
     EXPECT_EQ(activity.detail(), "Thought for 2 seconds");
     activity.steps.append(step(3, "Terminal", "\n  ls -l " + QString(90, 'x') + "\nsecond line"));
     EXPECT_EQ(activity.title(), "Terminal");
@@ -53,7 +53,7 @@ TEST(ChatThread, IsReadFromTheStepThatStartedIt)
 
 TEST(ChatLine, HasAnIdentityOfItsOwn)
 {
-    const ChatEntry entry = step(7, "Thread", "");
+    const LiveItem entry = step(7, "Thread", "");
     const QList<int> ids{ChatLine(entry).id, ChatLine(ChatActivity{.steps = {entry}}).id, ChatLine(*ChatThread::of(entry)).id};
     EXPECT_EQ(ids, (QList<int>{7, -8, -2000007}));
 }

@@ -32,15 +32,6 @@ TEST(ChatReading, TellsTheLatestSentenceOfAThought)
     EXPECT_EQ(ChatReading::latest(" \n", 24), std::nullopt);
 }
 
-TEST(ChatReading, FindsTheFilesThatCameWithAPrompt)
-{
-    using Attached = ChatReading::Attached;
-    EXPECT_EQ(ChatReading::attached("(Attached: /a.png)\n(Attached: /b.pdf)\n\nLook at these "),
-        (Attached{{"/a.png", "/b.pdf"}, "Look at these"}));
-    EXPECT_EQ(ChatReading::attached("Look\n(Attached: /a.png)"), (Attached{{}, "Look\n(Attached: /a.png)"}));
-    EXPECT_EQ(ChatReading::attached("(Attached: /a.png)"), (Attached{{"/a.png"}, ""}));
-}
-
 TEST(ChatReading, KnowsTheCommandThatBreaksOutAThread)
 {
     EXPECT_EQ(ChatReading::breakOutTopic("  /breakout  plan the launch  "), "plan the launch");
@@ -66,10 +57,10 @@ TEST(ChatReading, TellsOfAChatInPlainLines)
     EXPECT_EQ(ChatReading::gistOfAsked("\n  \n# Make a **site**\nfor the shop"), "Make a site");
     EXPECT_EQ(ChatReading::gistOfSaid(""), "");
 
-    const QList<ChatEntry> entries{{.kind = EntryKind::Prompt, .text = "Go"}, {.kind = EntryKind::Thinking, .text = "Hm"},
-        {.kind = EntryKind::Tool, .text = "Read", .input = "a.md", .summary = "3 lines"},
-        {.kind = EntryKind::Tool, .text = "Find", .input = "b"}, {.kind = EntryKind::Reply, .text = "Done.", .speaker = "ada"},
-        {.kind = EntryKind::Reply, .text = "Yes."}};
+    const QList<LiveItem> entries{{.kind = LiveItem::Prompt, .text = "Go"}, {.kind = LiveItem::Thinking, .text = "Hm"},
+        {.kind = LiveItem::Tool, .text = "Read", .input = "a.md", .summary = "3 lines"},
+        {.kind = LiveItem::Tool, .text = "Find", .input = "b"}, {.kind = LiveItem::Reply, .text = "Done.", .speaker = "ada"},
+        {.kind = LiveItem::Reply, .text = "Yes."}};
     EXPECT_EQ(
         ChatReading::latestPart(entries, "Ben"), "User: Go\n\n[Tool Read: a.md -> 3 lines]\n\n[Tool Find: b]\n\n@ada: Done.\n\nBen: Yes.");
 }

@@ -10,10 +10,10 @@ void PrintTo(const ChatSearch::Hit &hit, std::ostream *out)
 
 TEST(ChatSearch, NumbersTheHitsWithinEachEntry)
 {
-    QList<ChatEntry> entries{
-        {.id = 1, .kind = EntryKind::Prompt, .text = "A **Café**? cafe!"},
-        {.id = 2, .kind = EntryKind::Tool, .text = "cafe"},
-        {.id = 3, .kind = EntryKind::Reply, .text = "No.\n\n| cafe | b |\n|---|---|\n| ca | fe CAFE |\n\nca**fe**"},
+    QList<LiveItem> entries{
+        {.id = 1, .kind = LiveItem::Prompt, .text = "A **Café**? cafe!"},
+        {.id = 2, .kind = LiveItem::Tool, .text = "cafe"},
+        {.id = 3, .kind = LiveItem::Reply, .text = "No.\n\n| cafe | b |\n|---|---|\n| ca | fe CAFE |\n\nca**fe**"},
     };
     ChatSearch search;
     const QList<ChatSearch::Hit> expected{{1, 0, {}}, {1, 1, {}}, {3, 0, 1}, {3, 1, 1}, {3, 2, 2}};

@@ -30,7 +30,7 @@ TEST(ChatTranscript, IsWhatAReadingFromTheBeginningGives)
         for (int step = 0; step < 40; ++step) {
             switch (chance() % 12) {
             case 0:
-                items.add({.kind = LiveItem::Prompt{}, .text = "prompt"});
+                items.add({.kind = LiveItem::Prompt, .text = "prompt"});
                 break;
             case 1:
                 kept.setRunning(isRunning = !isRunning);
@@ -40,7 +40,7 @@ TEST(ChatTranscript, IsWhatAReadingFromTheBeginningGives)
                 break;
             case 3: { // it went on in another window
                 QList<LiveItem> others = items.rows().mid(chance() % 3);
-                others.append({.kind = LiveItem::Reply{}, .text = "other"});
+                others.append({.kind = LiveItem::Reply, .text = "other"});
                 items.replaceFirst(items.rows().size(), others);
                 break;
             }

@@ -5,11 +5,11 @@
 
 // Entries written as "p" for a prompt, "r" a reply, "n" a notice, "t" a thought, "T" a finished tool step and "O" an open one; a digit
 // after it names who speaks.
-static QList<ChatEntry> entries(const QString &written)
+static QList<LiveItem> entries(const QString &written)
 {
-    static const QMap<QChar, EntryKind::Value> kinds{{'p', EntryKind::Prompt}, {'r', EntryKind::Reply}, {'n', EntryKind::Notice},
-        {'t', EntryKind::Thinking}, {'T', EntryKind::Tool}, {'O', EntryKind::Tool}};
-    QList<ChatEntry> entries;
+    static const QMap<QChar, LiveItem::Kind> kinds{{'p', LiveItem::Prompt}, {'r', LiveItem::Reply}, {'n', LiveItem::Notice},
+        {'t', LiveItem::Thinking}, {'T', LiveItem::Tool}, {'O', LiveItem::Tool}};
+    QList<LiveItem> entries;
     for (const QChar letter : written) {
         if (letter.isDigit()) {
             entries.last().speaker = letter;
@@ -25,21 +25,21 @@ static QList<ChatEntry> entries(const QString &written)
 // "p [T r T] r": what stands between brackets is one activity, with a "+" while it runs.
 static QString lines(const QString &written, bool isRunning)
 {
-    const QList<ChatEntry> all = entries(written);
+    const QList<LiveItem> all = entries(written);
     const QList<qsizetype> starts = ChatTurns::starts(all);
     QStringList lines;
-    const auto letter = [&](const ChatEntry &entry) { return QString(QString(written).remove(QRegularExpression("\\d"))[entry.id]); };
+    const auto letter = [&](const LiveItem &entry) { return QString(QString(written).remove(QRegularExpression("\\d"))[entry.id]); };
     for (qsizetype turn = 0; turn < starts.size(); ++turn) {
         const bool isLast = turn + 1 == starts.size();
         for (const ChatLine &line :
             ChatTurns::lines(all.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning)) {
             QString words;
             if (const auto *activity = std::get_if<ChatActivity>(&line.shown)) {
-                for (const ChatEntry &step : activity->steps)
+                for (const LiveItem &step : activity->steps)
                     words += letter(step);
                 words = '[' + words + (activity->isRunning ? "+]" : "]");
             } else {
-                words = letter(std::get<ChatEntry>(line.shown));
+                words = letter(std::get<LiveItem>(line.shown));
             }
             lines.append(line.speaker + words);
         }
@@ -70,14 +70,14 @@ TEST(ChatTurns, FoldWhatAnAgentDidIntoOneActivity)
 TEST(ChatTurns, ShowWhatWasMadeBelowTheActivity)
 {
     const auto step = [](int id, const QString &tool, const QString &input) {
-        return ChatEntry{
-            .id = id, .kind = EntryKind::Tool, .text = tool, .input = input, .summary = "Started sea: stage 1 of 2", .succeeded = true};
+        return LiveItem{
+            .id = id, .kind = LiveItem::Tool, .text = tool, .input = input, .summary = "Started sea: stage 1 of 2", .succeeded = true};
     };
     const auto made = [](const QString &path, const QString &tool) {
         return QList{MadeByStep{.file = {.path = path, .kind = MadeFileKind::of(path)}, .tool = tool}};
     };
-    QList<ChatEntry> turn{{.id = 1, .kind = EntryKind::Prompt}, step(2, "Write", ""), step(3, "Image", ""), step(4, "Write", ""),
-        step(5, "Image", ""), {.id = 6, .kind = EntryKind::Reply}};
+    QList<LiveItem> turn{{.id = 1, .kind = LiveItem::Prompt}, step(2, "Write", ""), step(3, "Image", ""), step(4, "Write", ""),
+        step(5, "Image", ""), {.id = 6, .kind = LiveItem::Reply}};
     const ChatTurns::Files files{
         .made = {{2, made("/a.png", "Write")}, {3, made("/b.png", "Image")}, {4, made("/c.md", "Write")}, {5, made("/b.png", "Image")}}};
     const auto shown = [&](const QStringList &creations) {

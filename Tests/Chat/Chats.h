@@ -37,7 +37,7 @@ protected:
     {
         QStringList lines;
         for (const ChatLine &line : chat.lines()->rows()) {
-            const auto *entry = std::get_if<ChatEntry>(&line.shown);
+            const auto *entry = std::get_if<LiveItem>(&line.shown);
             lines.append(entry ? entry->text : '[' + std::get<ChatActivity>(line.shown).detail() + ']');
         }
         return lines;

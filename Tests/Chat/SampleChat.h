@@ -45,8 +45,8 @@ inline QList<ChatLine> lines()
 {
     const QDateTime now = QDateTime::currentDateTime();
     const auto tool = [&](int id, const QString &label, const QString &input, const QString &summary, bool succeeded) {
-        return ChatEntry{.id = id,
-            .kind = EntryKind::Tool,
+        return LiveItem{.id = id,
+            .kind = LiveItem::Tool,
             .text = label,
             .at = now.addSecs(id - 600),
             .input = input,
@@ -56,12 +56,12 @@ inline QList<ChatLine> lines()
     const ChatActivity done{.ended = now.addSecs(-420),
         .steps = {
             {.id = 3,
-                .kind = EntryKind::Thinking,
+                .kind = LiveItem::Thinking,
                 .text = "The page needs **prices** first.\n- where are they?",
                 .at = now.addSecs(-590),
                 .seconds = 12.0},
             tool(4, "Read", "prices.csv", "3 rows", true),
-            {.id = 5, .kind = EntryKind::Reply, .text = "The prices are there. I write the *table* now.", .at = now.addSecs(-500)},
+            {.id = 5, .kind = LiveItem::Reply, .text = "The prices are there. I write the *table* now.", .at = now.addSecs(-500)},
             tool(6, "Terminal", "python3 build.py --check\npython3 build.py --out site", "Exit 1", false),
             tool(7, "Write", "site/index.html", "212 lines", true),
         }};
@@ -72,21 +72,21 @@ inline QList<ChatLine> lines()
         .outcome = "Both agree on the short version.",
         .link = ThreadLink{ThreadLink::Session{"a"}}};
     return {
-        ChatLine(ChatEntry{.id = 1,
-            .kind = EntryKind::Prompt,
+        ChatLine(LiveItem{.id = 1,
+            .kind = LiveItem::Prompt,
             .text = "Can you make the **launch page** from these?\n- the old brochure\n- the price list",
             .files = {"/home/a/brochure.pdf", "/home/a/front.png"},
             .at = now.addSecs(-604)}),
         ChatLine(done, "ada"),
         ChatLine(thread),
-        ChatLine(ChatEntry{.id = 9, .kind = EntryKind::Reply, .text = report, .at = now.addSecs(-420), .speaker = "ada"}),
-        ChatLine(ChatEntry{.id = 10, .kind = EntryKind::Notice, .text = "The conversation was folded into a summary."}),
-        ChatLine(ChatEntry{.id = 11, .kind = EntryKind::Prompt, .text = "Looks good. Put it online!", .at = now.addSecs(-30)}),
+        ChatLine(LiveItem{.id = 9, .kind = LiveItem::Reply, .text = report, .at = now.addSecs(-420), .speaker = "ada"}),
+        ChatLine(LiveItem{.id = 10, .kind = LiveItem::Notice, .text = "The conversation was folded into a summary."}),
+        ChatLine(LiveItem{.id = 11, .kind = LiveItem::Prompt, .text = "Looks good. Put it online!", .at = now.addSecs(-30)}),
         ChatLine(
-            ChatEntry{.id = 12, .kind = EntryKind::Thinking, .text = "Is there a server?", .at = now.addSecs(-29), .seconds = 4.0}, "rex"),
+            LiveItem{.id = 12, .kind = LiveItem::Thinking, .text = "Is there a server?", .at = now.addSecs(-29), .seconds = 4.0}, "rex"),
         ChatLine(ChatActivity{.isRunning = true,
             .steps = {tool(13, "Find", "deploy", "2 files", true),
-                ChatEntry{.id = 14, .kind = EntryKind::Tool, .text = "Terminal", .input = "rsync -a site/ www:/srv/launch"}}}),
+                LiveItem{.id = 14, .kind = LiveItem::Tool, .text = "Terminal", .input = "rsync -a site/ www:/srv/launch"}}}),
     };
 }
 

@@ -11,11 +11,11 @@ class MadeFilesTest : public FolderTest {
 protected:
     QString at(const QString &name) const { return Files::resolved(folder.path()) + '/' + name; }
 
-    ChatEntry step(const QString &tool, const QString &text, const QList<KeptVersion> &kept = {}, bool succeeded = true)
+    LiveItem step(const QString &tool, const QString &text, const QList<KeptVersion> &kept = {}, bool succeeded = true)
     {
         const bool isMedia = tool != "Write" && tool != "Edit";
         return {.id = ++steps,
-            .kind = EntryKind::Tool,
+            .kind = LiveItem::Tool,
             .text = tool,
             .input = isMedia ? "A lighthouse" : text,
             .summary = isMedia ? text : "Written",
@@ -24,7 +24,7 @@ protected:
     }
 
     // "1: a.png (copy of 1) Version 1 of 2"
-    QStringList shown(const QList<ChatEntry> &entries) const
+    QStringList shown(const QList<LiveItem> &entries) const
     {
         QStringList lines;
         for (const auto &[entry, files] : MadeFiles::shown(entries, folder.path()).asKeyValueRange())
@@ -45,7 +45,7 @@ TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
         write(name, name);
     const auto kept = [&](const QString &file, const QString &copy) { return KeptVersion{at(file), at("kept/" + copy)}; };
     const QString picture = at("a.png") + " · 1024 × 1024 · 12 tokens";
-    const QList<ChatEntry> entries{
+    const QList<LiveItem> entries{
         step("Image", picture), // nothing was kept of it
         step("Image", picture, {kept("a.png", "1.png")}),
         step("Terminal", "make", {kept("note.md", "note.md"), kept("lost.png", "lost.png")}, false), // changed on the way

@@ -6,13 +6,13 @@ using Event = AgentEvent;
 
 static QStringList shown(const LiveItems &items)
 {
-    static const QStringList kinds{"prompt", "tool", "reply", "thinking", "notice", "summary"};
+    static const QStringList kinds{"thinking", "tool", "prompt", "reply", "notice", "summary"};
     QStringList lines;
     for (const LiveItem &item : items.rows()) {
-        QStringList words = item.by + QStringList{kinds[item.kind.index()]};
-        if (const auto *tool = item.as<LiveItem::Tool>())
-            words += {tool->name, tool->input, tool->isOpen() ? "open" : *tool->summary};
-        lines.append((words + QStringList{item.text}).join('|'));
+        QStringList words = item.by + QStringList{kinds[item.kind], item.text};
+        if (item.kind == LiveItem::Tool)
+            words += {item.input, item.isOpen() ? "open" : *item.summary};
+        lines.append(words.join('|'));
     }
     return lines;
 }
@@ -61,27 +61,28 @@ TEST(LiveItems, AResultClosesTheCallThatItBelongsTo)
     show(result("b")); // the one whose input wasn't known yet
     show({Event::Waited{"Read", "b", 1}});
     EXPECT_EQ(shown(items),
-        QStringList({"tool|Read|b|Done|output", "tool|Read|a|open|", "tool|Read|a|Done|output", "drone 1|tool|Read|a|Done|output"}));
+        QStringList({"tool|Read|b|Done", "tool|Read|a|open", "tool|Read|a|Done", "drone 1|tool|Read|a|Done"}));
     EXPECT_EQ(items.rows()[2].waited, 5);
     EXPECT_EQ(items.rows()[0].waited, 0);
 
     items.stopTools(2);
-    EXPECT_TRUE(items.rows()[1].as<LiveItem::Tool>()->isOpen());
+    EXPECT_TRUE(items.rows()[1].isOpen());
     items.stopTools(0);
-    EXPECT_EQ(items.rows()[1].kind, LiveItem::Kind(LiveItem::Tool{"Read", "a", "Stopped", false}));
+    EXPECT_EQ(shown(items)[1], "tool|Read|a|Stopped");
+    EXPECT_EQ(items.rows()[1].succeeded, false);
 }
 
 TEST(LiveItems, WhatIsSaidAgainKeepsItsPlaceWhenATranscriptIsShownAnew)
 {
     using Role = TranscriptEntry::Role;
     LiveItems items;
-    items.add({.kind = LiveItem::Prompt{}, .text = "Hello"});
+    items.add({.kind = LiveItem::Prompt, .text = "Hello"});
     items.show({Event::Thinking{"Hm"}}, {}, {}, true);
     items.show({Event::Text{"Hi"}}, {}, {}, true);
     const ToolStep step{.name = "Read", .input = "a", .summary = "Done", .succeeded = true};
     items.replaceFirst(
         3, LiveItems::of({{Role::User, "Hello"}, {Role::Model, "Hi"}, {Role::User, "More"}, {Role::Model, "Sure", {}, {step}}}));
-    EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "tool|Read|a|Done|", "reply|Sure"}));
+    EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "tool|Read|a|Done", "reply|Sure"}));
     QList<int> ids;
     for (const LiveItem &item : items.rows())
         ids.append(item.id);
@@ -93,4 +94,22 @@ TEST(LiveItems, WhatIsSaidAgainKeepsItsPlaceWhenATranscriptIsShownAnew)
     EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "reply|Sure", "prompt|Go on"}));
     items.replaceFirst(5, LiveItems::of({{Role::Summary, "All of it"}}));
     EXPECT_EQ(items.rows().size(), 5);
+}
+
+TEST(LiveItems, TellWhichFilesCameWithAPrompt)
+{
+    const struct {
+        QString kept;
+        QStringList files;
+        QString text;
+    } cases[] = {
+        {"(Attached: /a.png)\n(Attached: /b.pdf)\n\nLook at these ", {"/a.png", "/b.pdf"}, "Look at these"},
+        {"Look\n(Attached: /a.png)", {}, "Look\n(Attached: /a.png)"},
+        {"(Attached: /a.png)", {"/a.png"}, ""},
+    };
+    for (const auto &[kept, files, text] : cases) {
+        const LiveItem prompt = LiveItems::of({{TranscriptEntry::Role::User, kept}}).first();
+        EXPECT_EQ(prompt.files, files);
+        EXPECT_EQ(prompt.text, text);
+    }
 }

@@ -15,11 +15,11 @@ static bool rests(const LiveSession &session)
 
 static QStringList linesOf(const LiveSession &session)
 {
-    static const QStringList kinds{"prompt", "tool", "reply", "thinking", "notice", "summary"};
+    static const QStringList kinds{"thinking", "tool", "prompt", "reply", "notice", "summary"};
     QStringList lines;
     for (const LiveItem &item : session.items().rows()) {
-        const auto *tool = item.as<LiveItem::Tool>();
-        lines.append(kinds[item.kind.index()] + ": " + (tool ? tool->input + " " + tool->summary.value_or("open") : item.text));
+        const bool isTool = item.kind == LiveItem::Tool;
+        lines.append(kinds[item.kind] + ": " + (isTool ? item.input + " " + item.summary.value_or("open") : item.text));
     }
     return lines;
 }

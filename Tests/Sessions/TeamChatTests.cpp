@@ -287,12 +287,12 @@ TEST_F(TeamChatTest, IsWatched)
     says = [](const QString &handle, const QString &) { return handle == "ada" ? "run it" : "No"; };
     live->send("Hello", {{"~/a.png", Attachment::Kind::Image, "image/png", "PNG"}});
     ASSERT_TRUE(rests());
-    const Lines lines{"|Hello", "ada|done", "ada|Done"};
+    const Lines lines{"|Hello", "ada|Terminal", "ada|Done"};
     EXPECT_EQ(shown(), lines);
     EXPECT_EQ(live->title(), "Hello");
     const QList<LiveItem> again = LiveTeamChat::Opened(this->chat("c1")).items;
     ASSERT_EQ(again.size(), 3);
-    EXPECT_EQ(again[0].kind, LiveItem::Kind(LiveItem::Prompt{{"~/a.png"}}));
+    EXPECT_EQ(again[0].files, QStringList("~/a.png"));
     EXPECT_EQ(again[0].text, "Hello");
 
     // Stopped while another window's turn goes on: the message was never heard, and comes back.

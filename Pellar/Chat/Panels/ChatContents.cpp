@@ -40,12 +40,12 @@ void ChatContents::setChat(Conversation *chat)
     read();
 }
 
-QString ChatContents::gist(const ChatEntry &entry)
+QString ChatContents::gist(const LiveItem &entry)
 {
     auto &[text, gist] = gists_[entry.id];
     if (text != entry.text) {
         text = entry.text;
-        gist = ChatReading::gist(text, entry.kind == EntryKind::Reply, 150);
+        gist = ChatReading::gist(text, entry.kind == LiveItem::Reply, 150);
     }
     return gist;
 }
@@ -55,24 +55,24 @@ void ChatContents::read()
 {
     if (!chat_)
         return;
-    const QList<ChatEntry> &entries = chat_->transcript().entries();
+    const QList<LiveItem> &entries = chat_->transcript().entries();
     QList<ChatFile> files;
-    for (const ChatEntry &entry : entries)
+    for (const LiveItem &entry : entries)
         for (const QString &path : entry.files)
             files.append({.id = QString::number(entry.id) + ' ' + path, .path = path, .entry = entry.id, .at = entry.at});
     files_.show(files);
 
-    QList<ChatEntry> said;
-    for (const ChatEntry &entry : entries.last(std::min<qsizetype>(entries.size(), 400))) {
-        if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
+    QList<LiveItem> said;
+    for (const LiveItem &entry : entries.last(std::min<qsizetype>(entries.size(), 400))) {
+        if (entry.kind != LiveItem::Prompt && entry.kind != LiveItem::Reply)
             continue;
-        if (entry.kind == EntryKind::Reply && !said.isEmpty() && said.last().kind == EntryKind::Reply)
+        if (entry.kind == LiveItem::Reply && !said.isEmpty() && said.last().kind == LiveItem::Reply)
             said.removeLast();
         said.append(entry);
     }
     QList<ChatGist> gists;
-    for (const ChatEntry &entry : said)
+    for (const LiveItem &entry : said)
         if (const QString text = gist(entry); !text.isEmpty())
-            gists.append({.id = entry.id, .isMine = entry.kind == EntryKind::Prompt, .text = text, .at = entry.at});
+            gists.append({.id = entry.id, .isMine = entry.kind == LiveItem::Prompt, .text = text, .at = entry.at});
     said_.show(gists);
 }

@@ -46,7 +46,7 @@ public:
 
 private:
     void read();
-    QString gist(const ChatEntry &entry);
+    QString gist(const LiveItem &entry);
 
     QPointer<Conversation> chat_;
     QTimer reading_; // a text that streams in is read now and then

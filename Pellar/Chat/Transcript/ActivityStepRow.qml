@@ -55,7 +55,7 @@ Column {
             Loader {
                 id: mark
                 anchors { right: parent.right; rightMargin: 7; verticalCenter: parent.verticalCenter }
-                sourceComponent: step.entry.kind !== EntryKind.Tool ? null : step.entry.succeeded !== undefined ? ended : step.isWaiting ? null : running
+                sourceComponent: step.entry.kind !== LiveItem.Tool ? null : step.entry.succeeded !== undefined ? ended : step.isWaiting ? null : running
             }
         }
         background: Rectangle {
@@ -70,7 +70,7 @@ Column {
         width: parent.width - 41
         active: step.isOpen
         visible: active
-        sourceComponent: step.entry.kind === EntryKind.Tool ? input : step.entry.kind === EntryKind.Thinking ? thought : said
+        sourceComponent: step.entry.kind === LiveItem.Tool ? input : step.entry.kind === LiveItem.Thinking ? thought : said
     }
 
     Component { id: running; Spinner { size: 12 } }

@@ -7,14 +7,14 @@
 struct ActivityStep {
     Q_GADGET
     FIELD(int, id)
-    FIELD(ChatEntry, entry)
+    FIELD(LiveItem, entry)
     FIELD(QString, symbol)
     FIELD(QString, label)
     FIELD(QString, detail)
     OPTIONAL_FIELD(MadeFile, file) // a picture, film or sound that it names
     FIELD(bool, hasMore) // the row can be opened
 public:
-    explicit ActivityStep(const ChatEntry &entry = {}, const std::optional<MadeFile> &file = {});
+    explicit ActivityStep(const LiveItem &entry = {}, const std::optional<MadeFile> &file = {});
     bool operator==(const ActivityStep &) const = default;
 };
 

@@ -5,11 +5,11 @@
 // Longer ago than so many entries, nothing is looked for.
 static constexpr int most = 2000;
 
-static QList<ChatEntry> latest(const QList<ChatLine> &lines)
+static QList<LiveItem> latest(const QList<ChatLine> &lines)
 {
-    QList<ChatEntry> entries; // the newest first
+    QList<LiveItem> entries; // the newest first
     for (auto line = lines.rbegin(); line != lines.rend() && entries.size() < most; ++line) {
-        if (const auto *entry = std::get_if<ChatEntry>(&line->shown))
+        if (const auto *entry = std::get_if<LiveItem>(&line->shown))
             entries.append(*entry);
         else if (const auto *activity = std::get_if<ChatActivity>(&line->shown))
             std::copy(activity->steps.rbegin(), activity->steps.rend(), std::back_inserter(entries));
@@ -44,7 +44,7 @@ void ChatFinder::setLines(ChatLines *lines)
 
 void ChatFinder::prepare()
 {
-    unread_ = lines_ ? latest(lines_->rows()) : QList<ChatEntry>();
+    unread_ = lines_ ? latest(lines_->rows()) : QList<LiveItem>();
     reading_.start();
 }
 

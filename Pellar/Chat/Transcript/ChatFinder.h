@@ -47,5 +47,5 @@ private:
     QList<ChatHit> hits_;
     QTimer changed_; // once for many changes
     QTimer reading_;
-    QList<ChatEntry> unread_; // the next one last
+    QList<LiveItem> unread_; // the next one last
 };

@@ -7,7 +7,7 @@
 #include <cmath>
 
 // The user may be asked about it, so a command shows that it goes on.
-static QString inputOf(const ChatEntry &step, int most)
+static QString inputOf(const LiveItem &step, int most)
 {
     const QString line = ChatActivity::shortened(step.input, most);
     return !line.endsWith("…") && step.input.trimmed().contains('\n') ? line + " …" : line;
@@ -19,11 +19,11 @@ static QString joined(QStringList parts, const QString &between)
     return parts.join(between);
 }
 
-static QList<ChatEntry> runningTools(const ChatActivity &activity)
+static QList<LiveItem> runningTools(const ChatActivity &activity)
 {
-    QList<ChatEntry> running;
-    for (const ChatEntry &step : activity.steps)
-        if (step.kind == EntryKind::Tool && !step.summary)
+    QList<LiveItem> running;
+    for (const LiveItem &step : activity.steps)
+        if (step.kind == LiveItem::Tool && !step.summary)
             running.append(step);
     return running;
 }
@@ -31,7 +31,7 @@ static QList<ChatEntry> runningTools(const ChatActivity &activity)
 QString ChatActivity::title() const
 {
     if (isRunning) {
-        const QList<ChatEntry> running = runningTools(*this);
+        const QList<LiveItem> running = runningTools(*this);
         return running.isEmpty()  ? "Working"
             : running.size() == 1 ? running.first().text
                                   : "Looking up " + QString::number(running.size()) + " things at once";
@@ -47,23 +47,23 @@ QString ChatActivity::title() const
 QString ChatActivity::detail() const
 {
     if (!isRunning) {
-        const auto tools = std::count_if(steps.begin(), steps.end(), [](const ChatEntry &step) { return step.kind == EntryKind::Tool; });
-        const auto failed = std::count_if(steps.begin(), steps.end(), [](const ChatEntry &step) { return step.succeeded == false; });
+        const auto tools = std::count_if(steps.begin(), steps.end(), [](const LiveItem &step) { return step.kind == LiveItem::Tool; });
+        const auto failed = std::count_if(steps.begin(), steps.end(), [](const LiveItem &step) { return step.succeeded == false; });
         return Text::counted(tools, "step") + (failed > 0 ? " · " + QString::number(failed) + " didn't work" : "");
     }
-    const QList<ChatEntry> running = runningTools(*this);
+    const QList<LiveItem> running = runningTools(*this);
     if (running.size() == 1)
         return inputOf(running.first(), 90);
     if (!running.isEmpty()) {
         QStringList inputs;
-        for (const ChatEntry &step : running)
+        for (const LiveItem &step : running)
             inputs.append(inputOf(step, 28));
         return joined(inputs, " · ");
     }
     if (steps.isEmpty())
         return {};
-    const ChatEntry &last = steps.last();
-    const QString label = last.kind == EntryKind::Tool ? last.text : last.kind == EntryKind::Thinking ? last.thoughtLabel() : "Said";
+    const LiveItem &last = steps.last();
+    const QString label = last.kind == LiveItem::Tool ? last.text : last.kind == LiveItem::Thinking ? last.thoughtLabel() : "Said";
     return joined({label, detail(last)}, ": ");
 }
 
@@ -71,7 +71,7 @@ std::optional<double> ChatActivity::seconds() const
 {
     QDateTime first, last;
     double waited = 0;
-    for (const ChatEntry &step : steps) {
+    for (const LiveItem &step : steps) {
         waited += step.waited;
         if (!step.at.isValid())
             continue;
@@ -85,14 +85,14 @@ std::optional<double> ChatActivity::seconds() const
 
 bool ChatActivity::has(int entry) const
 {
-    return std::any_of(steps.begin(), steps.end(), [entry](const ChatEntry &step) { return step.id == entry; });
+    return std::any_of(steps.begin(), steps.end(), [entry](const LiveItem &step) { return step.id == entry; });
 }
 
-QString ChatActivity::detail(const ChatEntry &step)
+QString ChatActivity::detail(const LiveItem &step)
 {
-    if (step.kind == EntryKind::Thinking)
+    if (step.kind == LiveItem::Thinking)
         return {};
-    if (step.kind != EntryKind::Tool)
+    if (step.kind != LiveItem::Tool)
         return shortened(step.text, 90);
     return joined({step.summary ? ThreadLink::parse(*step.summary).first : "Working", inputOf(step, 70)}, " · ");
 }
@@ -136,9 +136,9 @@ QString ChatActivity::shortened(const QString &text, int most)
     return Text::isLongerThan(line, most) ? Text::trimmedOfSpaces(Text::first(line, most - 1)) + "…" : line;
 }
 
-std::optional<ChatThread> ChatThread::of(const ChatEntry &step)
+std::optional<ChatThread> ChatThread::of(const LiveItem &step)
 {
-    if (step.kind != EntryKind::Tool || step.text != "Thread")
+    if (step.kind != LiveItem::Tool || step.text != "Thread")
         return {};
     ChatThread thread{.id = step.id, .title = step.input};
     thread.state = !step.succeeded ? ThreadState::Working : *step.succeeded ? ThreadState::Done : ThreadState::Failed;
@@ -179,7 +179,7 @@ QString ChatThread::detail() const
 
 static int idOf(const ChatLine::Shown &shown)
 {
-    if (const auto *entry = std::get_if<ChatEntry>(&shown))
+    if (const auto *entry = std::get_if<LiveItem>(&shown))
         return entry->id;
     if (const auto *activity = std::get_if<ChatActivity>(&shown))
         return ~activity->steps.first().id;

@@ -1,11 +1,18 @@
 #pragma once
 
 #include "Made/MadeThing.h"
-#include "Shared/Chats/ChatEntry.h"
+#include "Sessions/Live/LiveItem.h"
 #include "Shared/Summons.h"
 #include "WorkTools/ThreadLink.h"
 
 #include <variant>
+
+// Gives views the kinds of items: LiveItem.Reply.
+namespace LiveItemForViews {
+Q_NAMESPACE
+QML_FOREIGN_NAMESPACE(LiveItem)
+QML_NAMED_ELEMENT(LiveItem)
+}
 
 // What an agent did in one turn: its thoughts, its tool calls, and what it said between them.
 struct ChatActivity {
@@ -15,7 +22,7 @@ struct ChatActivity {
     Q_PROPERTY(QString title READ title)
     Q_PROPERTY(QString detail READ detail)
 public:
-    QList<ChatEntry> steps{}; // never empty
+    QList<LiveItem> steps{}; // never empty
     QMap<int, MadeFile> named{}; // the pictures, films and sounds that steps name without having made them
 
     QString title() const;
@@ -23,7 +30,7 @@ public:
     std::optional<double> seconds() const; // worked, without the time that it waited for the user
 
     Q_INVOKABLE bool has(int entry) const;
-    static QString detail(const ChatEntry &step);
+    static QString detail(const LiveItem &step);
     static QString symbol(const QString &tool);
     // The first line, with at most so many characters.
     static QString shortened(const QString &text, int most);
@@ -52,7 +59,7 @@ struct ChatThread {
     Q_PROPERTY(QVariant place READ place)
 public:
     // Nothing when the entry is no step that starts a thread.
-    static std::optional<ChatThread> of(const ChatEntry &step);
+    static std::optional<ChatThread> of(const LiveItem &step);
     QString detail() const;
     QVariant place() const; // a Summon that opens it; undefined when it can't be opened
     bool operator==(const ChatThread &) const = default;
@@ -68,7 +75,7 @@ struct ChatLine {
     Q_PROPERTY(QVariant thread READ thread)
     Q_PROPERTY(QVariant made READ made)
 public:
-    using Shown = std::variant<ChatEntry, ChatActivity, ChatThread, ChatMade>;
+    using Shown = std::variant<LiveItem, ChatActivity, ChatThread, ChatMade>;
 
     ChatLine() = default;
     ChatLine(Shown shown, QString speaker = {});
@@ -77,7 +84,7 @@ public:
     Shown shown;
     QString speaker; // the handle of the agent who begins to speak here, on the first line of its turn alone
 
-    QVariant entry() const { return as<ChatEntry>(); }
+    QVariant entry() const { return as<LiveItem>(); }
     QVariant activity() const { return as<ChatActivity>(); }
     QVariant thread() const { return as<ChatThread>(); }
     QVariant made() const { return as<ChatMade>(); }

@@ -10,8 +10,8 @@ ChatLines::ChatLines(QObject *parent) : Rows(parent)
 void ChatLines::follow()
 {
     const auto said = std::find_if(rows().rbegin(), rows().rend(), [](const ChatLine &line) {
-        const auto *entry = std::get_if<ChatEntry>(&line.shown);
-        return entry && (entry->kind == EntryKind::Prompt || entry->kind == EntryKind::Reply);
+        const auto *entry = std::get_if<LiveItem>(&line.shown);
+        return entry && (entry->kind == LiveItem::Prompt || entry->kind == LiveItem::Reply);
     });
     const int last = said == rows().rend() ? 0 : said->id;
     if (last == lastSaid_)

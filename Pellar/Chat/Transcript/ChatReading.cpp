@@ -96,17 +96,17 @@ QString ChatReading::gistOfSaid(const QString &reply)
     return paragraphs.isEmpty() ? QString() : cut(plain(paragraphs.last()), 240);
 }
 
-QString ChatReading::latestPart(const QList<ChatEntry> &entries, const QString &partner)
+QString ChatReading::latestPart(const QList<LiveItem> &entries, const QString &partner)
 {
     constexpr qsizetype most = 16, longest = 300;
     QStringList lines;
-    for (const ChatEntry &entry : entries.last(std::min(entries.size(), most))) {
-        if (entry.kind == EntryKind::Tool)
+    for (const LiveItem &entry : entries.last(std::min(entries.size(), most))) {
+        if (entry.kind == LiveItem::Tool)
             lines.append("[Tool " + entry.text + ": " + Text::first(entry.input, longest) +
                 (entry.summary ? " -> " + Text::first(*entry.summary, longest) : QString()) + ']');
-        else if (entry.kind == EntryKind::Prompt)
+        else if (entry.kind == LiveItem::Prompt)
             lines.append("User: " + entry.text);
-        else if (entry.kind == EntryKind::Reply && !entry.text.isEmpty())
+        else if (entry.kind == LiveItem::Reply && !entry.text.isEmpty())
             lines.append((entry.speaker.isEmpty() ? partner : '@' + entry.speaker) + ": " + entry.text);
     }
     return lines.join("\n\n");
@@ -128,15 +128,6 @@ std::optional<QString> ChatReading::latest(const QString &text, int least)
     if (sentences.isEmpty())
         return {};
     return sentences.size() > 1 && Text::count(sentences.last()) < least ? sentences[sentences.size() - 2] : sentences.last();
-}
-
-ChatReading::Attached ChatReading::attached(const QString &prompt)
-{
-    static const QString opening = "(Attached: ";
-    QStringList lines = prompt.split('\n'), files;
-    while (!lines.isEmpty() && lines.first().startsWith(opening) && lines.first().endsWith(')'))
-        files.append(lines.takeFirst().mid(opening.size()).chopped(1));
-    return files.isEmpty() ? Attached{.words = prompt} : Attached{files, lines.join('\n').trimmed()};
 }
 
 std::optional<QString> ChatReading::breakOutTopic(const QString &text)

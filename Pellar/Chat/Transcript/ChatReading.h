@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Shared/Chats/ChatEntry.h"
+#include "Sessions/Live/LiveItem.h"
 
 // What is read from the words of a chat.
 namespace ChatReading {
@@ -16,18 +16,10 @@ QString gistOfAsked(const QString &prompt);
 QString gistOfSaid(const QString &reply);
 
 // The latest part of a chat, as a model reads it that is asked about it. `partner` speaks where no agent is named.
-QString latestPart(const QList<ChatEntry> &entries, const QString &partner);
+QString latestPart(const QList<LiveItem> &entries, const QString &partner);
 
 // The latest sentence of a text that still grows, or the one before it when that has fewer than `least` characters.
 std::optional<QString> latest(const QString &text, int least);
-
-// A prompt can begin with lines that name the files that came with it.
-struct Attached {
-    QStringList files;
-    QString words;
-    bool operator==(const Attached &) const = default;
-};
-Attached attached(const QString &prompt);
 
 // What "/breakout …" is for; empty when it doesn't say, nothing for any other text.
 std::optional<QString> breakOutTopic(const QString &text);

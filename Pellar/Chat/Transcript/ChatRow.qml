@@ -47,10 +47,10 @@ Column {
             if (line.made)
                 return madeCard
             switch (line.entry.kind) {
-                case EntryKind.Prompt: return prompt
-                case EntryKind.Reply: return reply
-                case EntryKind.Notice: return notice
-                case EntryKind.Thinking: return line.isArriving ? null : thought
+                case LiveItem.Prompt: return prompt
+                case LiveItem.Reply: return reply
+                case LiveItem.Notice: return notice
+                case LiveItem.Thinking: return line.isArriving ? null : thought
             }
             return null
         }

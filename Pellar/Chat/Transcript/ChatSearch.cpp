@@ -2,16 +2,16 @@
 
 #include "Markdown/RichDraft.h"
 
-const QList<ChatSearch::Part> &ChatSearch::parts(const ChatEntry &entry)
+const QList<ChatSearch::Part> &ChatSearch::parts(const LiveItem &entry)
 {
     static const QList<Part> none;
-    if (entry.kind != EntryKind::Prompt && entry.kind != EntryKind::Reply)
+    if (entry.kind != LiveItem::Prompt && entry.kind != LiveItem::Reply)
         return none;
     Read &read = read_[entry.id];
     if (read.text == entry.text)
         return read.parts;
     read = {.text = entry.text};
-    if (entry.kind == EntryKind::Prompt)
+    if (entry.kind == LiveItem::Prompt)
         read.parts.append({{}, RichDraft::rich(entry.text).text});
     else
         for (const MarkdownBlock &block : Markdown::blocks(entry.text))
@@ -20,13 +20,13 @@ const QList<ChatSearch::Part> &ChatSearch::parts(const ChatEntry &entry)
     return read.parts;
 }
 
-QList<ChatSearch::Hit> ChatSearch::hits(const QString &words, const QList<ChatEntry> &entries)
+QList<ChatSearch::Hit> ChatSearch::hits(const QString &words, const QList<LiveItem> &entries)
 {
     QList<Hit> hits;
     if (words.isEmpty())
         return hits;
     const FoldedText wanted(words);
-    for (const ChatEntry &entry : entries) {
+    for (const LiveItem &entry : entries) {
         int index = 0;
         for (const Part &part : parts(entry))
             for (qsizetype left = part.text.all(wanted).size(); left > 0; --left)

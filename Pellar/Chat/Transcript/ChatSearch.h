@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Markdown/Markdown.h"
-#include "Shared/Chats/ChatEntry.h"
+#include "Sessions/Live/LiveItem.h"
 
 // A place in a chat where the words stand that are looked for.
 struct ChatHit {
@@ -19,8 +19,8 @@ public:
     using Hit = ChatHit;
 
     // What `hits` would read of an entry anyway.
-    void read(const ChatEntry &entry) { parts(entry); }
-    QList<Hit> hits(const QString &words, const QList<ChatEntry> &entries);
+    void read(const LiveItem &entry) { parts(entry); }
+    QList<Hit> hits(const QString &words, const QList<LiveItem> &entries);
 
 private:
     struct Part {
@@ -31,7 +31,7 @@ private:
         QString text;
         QList<Part> parts;
     };
-    const QList<Part> &parts(const ChatEntry &entry);
+    const QList<Part> &parts(const LiveItem &entry);
 
     QHash<int, Read> read_; // by the entry's id
 };

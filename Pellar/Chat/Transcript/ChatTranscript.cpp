@@ -1,87 +1,21 @@
 #include "Chat/Transcript/ChatTranscript.h"
 
-#include "Chat/Transcript/ChatReading.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QRegularExpression>
 
-namespace {
-
-// Makes the entry that an item is shown as. `next` is the item after it.
-struct Shown {
-    const LiveItem &item;
-    const LiveItem *next;
-
-    using Entry = std::optional<ChatEntry>;
-
-    Entry operator()(const LiveItem::Prompt &prompt) const
-    {
-        ChatEntry entry = said(EntryKind::Prompt);
-        if (!prompt.attachments.isEmpty()) {
-            entry.files = prompt.attachments;
-            return entry;
-        }
-        const ChatReading::Attached attached = ChatReading::attached(item.text);
-        entry.files = attached.files;
-        entry.text = attached.words;
-        return entry;
-    }
-    Entry operator()(const LiveItem::Tool &tool) const
-    {
-        ChatEntry entry = said(EntryKind::Tool);
-        entry.text = tool.name;
-        entry.input = tool.input;
-        entry.succeeded = tool.succeeded;
-        entry.waited = item.waited;
-        if (tool.summary)
-            std::tie(entry.summary, entry.kept) = KeptVersion::parse(*tool.summary);
-        return entry;
-    }
-    Entry operator()(const LiveItem::Thinking &) const
-    {
-        if (item.text.trimmed().isEmpty())
-            return {};
-        ChatEntry entry = said(EntryKind::Thinking);
-        if (next && next->at.isValid() && item.at.isValid())
-            entry.seconds = item.at.msecsTo(next->at) / 1000.0;
-        return entry;
-    }
-    Entry operator()(const LiveItem::Reply &) const { return said(EntryKind::Reply); }
-    Entry operator()(const LiveItem::Notice &) const { return said(EntryKind::Notice); }
-    Entry operator()(const LiveItem::Summary &) const { return {}; }
-
-private:
-    ChatEntry said(EntryKind::Value kind) const
-    {
-        const bool isAgents = kind != EntryKind::Prompt && kind != EntryKind::Notice;
-        return {.id = item.id, .kind = kind, .text = item.text, .at = item.at, .speaker = isAgents ? item.speaker : QString()};
-    }
-};
-
+// What an agent was told by others isn't part of the chat, and what a summary stands for is still in sight.
+static bool isShown(const LiveItem &item)
+{
+    return item.by.isEmpty() && item.kind != LiveItem::Summary && (item.kind != LiveItem::Thinking || !item.text.trimmed().isEmpty());
 }
 
-static std::optional<ChatEntry> entryOf(const LiveItem &item, const LiveItem *next)
+static QList<LiveItem> shownOf(const QList<LiveItem> &items, qsizetype from)
 {
-    return std::visit(Shown{item, next}, item.kind);
-}
-
-// What an agent was told by others isn't part of the chat.
-static bool isOfChat(const LiveItem &item)
-{
-    return item.by.isEmpty();
-}
-
-static QList<ChatEntry> entriesOf(const QList<LiveItem> &items, qsizetype from)
-{
-    QList<ChatEntry> entries;
-    entries.reserve(items.size() - from);
-    for (auto item = std::find_if(items.begin() + from, items.end(), isOfChat); item != items.end();) {
-        const auto next = std::find_if(item + 1, items.end(), isOfChat);
-        if (std::optional<ChatEntry> entry = entryOf(*item, next == items.end() ? nullptr : &*next))
-            entries.append(std::move(*entry));
-        item = next;
-    }
-    return entries;
+    QList<LiveItem> shown;
+    shown.reserve(items.size() - from);
+    std::copy_if(items.begin() + from, items.end(), std::back_inserter(shown), isShown);
+    return shown;
 }
 
 ChatTranscript::ChatTranscript()
@@ -113,8 +47,7 @@ void ChatTranscript::heed(qsizetype first, qsizetype last)
     static const QRegularExpression record(R"(\b(AGENT|PERSON|TEAM|PROJECT)\.md\b)");
     const qsizetype before = arranged_.size();
     for (const LiveItem &item : items_->rows().mid(first, last + 1 - first)) {
-        const auto *tool = item.as<LiveItem::Tool>();
-        if (tool && tool->succeeded == true && (arranging.contains(tool->name) || tool->input.contains(record)))
+        if (item.succeeded == true && (arranging.contains(item.text) || item.input.contains(record)))
             arranged_.insert(item.id);
     }
     if (arranged_.size() > before)
@@ -124,10 +57,10 @@ void ChatTranscript::heed(qsizetype first, qsizetype last)
 bool ChatTranscript::holds(const ChatMessage &message) const
 {
     return std::ranges::any_of(
-        entries_, [&](const ChatEntry &entry) { return entry.kind == EntryKind::Prompt && message.isSaid(entry.text, entry.at); });
+        entries_, [&](const LiveItem &entry) { return entry.kind == LiveItem::Prompt && message.isSaid(entry.text, entry.at); });
 }
 
-void ChatTranscript::show(const ChatEntry &message)
+void ChatTranscript::show(const LiveItem &message)
 {
     entries_ = {message};
     lines_.show({ChatLine(message)});
@@ -150,9 +83,9 @@ void ChatTranscript::read()
 {
     const qsizetype first = turn_.entry, from = turn_.line;
     entries_.resize(first);
-    entries_ += entriesOf(items_->rows(), turn_.item);
+    entries_ += shownOf(items_->rows(), turn_.item);
     const QList<qsizetype> starts = ChatTurns::starts(entries_, first);
-    QList<QList<ChatEntry>> turns;
+    QList<QList<LiveItem>> turns;
     for (qsizetype turn = 0; turn < starts.size(); ++turn)
         turns.append(entries_.mid(starts[turn], turn + 1 < starts.size() ? starts[turn + 1] - starts[turn] : -1));
 
@@ -160,7 +93,7 @@ void ChatTranscript::read()
     const QHash<QString, int> before = latest_;
     if (first == 0)
         latest_.clear();
-    for (const QList<ChatEntry> &turn : turns)
+    for (const QList<LiveItem> &turn : turns)
         for (const QString &creation : ChatTurns::creations(turn))
             latest_[creation] = turn.first().id;
     if (latest_ != before) {
@@ -186,7 +119,7 @@ void ChatTranscript::read()
     emit changed();
 
     const qsizetype ended =
-        std::count_if(entries_.cbegin() + first, entries_.cend(), [](const ChatEntry &entry) { return entry.succeeded.has_value(); });
+        std::count_if(entries_.cbegin() + first, entries_.cend(), [](const LiveItem &entry) { return entry.succeeded.has_value(); });
     const std::pair<int, qsizetype> state(ended > 0 ? entries_[first].id : 0, ended);
     if (std::exchange(ended_, state) != state && ended > 0 && !looking_.isActive())
         looking_.start();
@@ -194,8 +127,8 @@ void ChatTranscript::read()
 
 void ChatTranscript::lookAtFiles()
 {
-    QList<ChatEntry> steps;
-    for (const ChatEntry &entry : entries_)
+    QList<LiveItem> steps;
+    for (const LiveItem &entry : entries_)
         if (entry.succeeded)
             steps.append(entry);
     if (steps.isEmpty())
@@ -215,19 +148,18 @@ void ChatTranscript::lookAtFiles()
 void ChatTranscript::take(qsizetype row)
 {
     const LiveItem &item = items_->rows()[row];
-    if (!isOfChat(item))
+    if (!item.by.isEmpty())
         return;
     if (row < turn_.item)
         return readAgain();
-    const std::optional<ChatEntry> entry = entryOf(item, nullptr);
-    if (!entry || entry->kind == EntryKind::Tool || entries_.isEmpty() || entries_.last().id != item.id)
+    if (!isShown(item) || item.kind == LiveItem::Tool || entries_.isEmpty() || entries_.last().id != item.id)
         return read();
     // A text that grows. While an agent works, its latest thought isn't among the lines.
-    entries_.last() = *entry;
+    entries_.last() = item;
     const ChatLine &line = lines_.rows().last();
     if (line.id == item.id)
-        lines_.change(lines_.rows().size() - 1, ChatLine(*entry, line.speaker));
-    else if (entry->kind != EntryKind::Thinking)
+        lines_.change(lines_.rows().size() - 1, ChatLine(item, line.speaker));
+    else if (item.kind != LiveItem::Thinking)
         return read();
     emit changed();
 }

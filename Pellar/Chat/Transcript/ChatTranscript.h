@@ -17,7 +17,7 @@ class ChatTranscript : public QObject {
 public:
     ChatTranscript();
 
-    const QList<ChatEntry> &entries() const { return entries_; }
+    const QList<LiveItem> &entries() const { return entries_; }
     ChatLines &lines() { return lines_; }
     Q_SIGNAL void changed();
     Q_SIGNAL void madeChanged(); // something was made, or gone on with
@@ -27,7 +27,7 @@ public:
     // From now on it shows these.
     void follow(const LiveItems &items);
     // A message whose session doesn't stand yet.
-    void show(const ChatEntry &message);
+    void show(const LiveItem &message);
     void setRunning(bool isRunning);
     // Where paths begin that tools name.
     void setFolder(const QString &folder) { folder_ = folder; }
@@ -43,7 +43,7 @@ private:
 
     const LiveItems *items_ = nullptr;
     bool isRunning_ = false;
-    QList<ChatEntry> entries_;
+    QList<LiveItem> entries_;
     ChatLines lines_;
     struct {
         qsizetype item = 0;

@@ -4,39 +4,39 @@
 
 #include <algorithm>
 
-QList<qsizetype> ChatTurns::starts(const QList<ChatEntry> &entries, qsizetype from)
+QList<qsizetype> ChatTurns::starts(const QList<LiveItem> &entries, qsizetype from)
 {
     QList<qsizetype> starts;
     for (qsizetype at = from; at < entries.size(); ++at) {
         const QString &speaker = entries[at].speaker;
         const bool isSpeakerNew = !speaker.isEmpty() && at > 0 && entries[at - 1].speaker != speaker;
-        if (at == from || entries[at].kind == EntryKind::Prompt || isSpeakerNew)
+        if (at == from || entries[at].kind == LiveItem::Prompt || isSpeakerNew)
             starts.append(at);
     }
     return starts;
 }
 
-static bool isStep(const ChatEntry &entry)
+static bool isStep(const LiveItem &entry)
 {
-    return entry.kind == EntryKind::Thinking || entry.kind == EntryKind::Tool;
+    return entry.kind == LiveItem::Thinking || entry.kind == LiveItem::Tool;
 }
 
-static QList<ChatLine> withSpeaker(QList<ChatLine> lines, const ChatEntry &first)
+static QList<ChatLine> withSpeaker(QList<ChatLine> lines, const LiveItem &first)
 {
-    if (!lines.isEmpty() && first.kind != EntryKind::Prompt)
+    if (!lines.isEmpty() && first.kind != LiveItem::Prompt)
         lines.first().speaker = first.speaker;
     return lines;
 }
 
-QStringList ChatTurns::creations(const QList<ChatEntry> &entries)
+QStringList ChatTurns::creations(const QList<LiveItem> &entries)
 {
     static const QString begun = "Started ";
     QStringList creations;
-    for (const ChatEntry &step : entries) {
+    for (const LiveItem &step : entries) {
         QString handle;
-        if (step.kind == EntryKind::Tool && step.text == "Stage")
+        if (step.kind == LiveItem::Tool && step.text == "Stage")
             handle = ChatActivity::shortened(step.input, 200);
-        else if (step.kind == EntryKind::Tool && step.text == "Create" && step.succeeded == true && step.summary->startsWith(begun) &&
+        else if (step.kind == LiveItem::Tool && step.text == "Create" && step.succeeded == true && step.summary->startsWith(begun) &&
             step.summary->contains(':'))
             handle = step.summary->mid(begun.size()).section(':', 0, 0);
         if (!handle.isEmpty() && !handle.contains(' ') && !creations.contains(handle))
@@ -46,12 +46,12 @@ QStringList ChatTurns::creations(const QList<ChatEntry> &entries)
 }
 
 // What the turn made, each file once, as it was made last.
-static std::optional<ChatMade> madeIn(const QList<ChatEntry> &turn, const ChatTurns::Files &files, const QStringList &creations)
+static std::optional<ChatMade> madeIn(const QList<LiveItem> &turn, const ChatTurns::Files &files, const QStringList &creations)
 {
     const bool hasCreations = !ChatTurns::creations(turn).isEmpty();
     ChatMade all{.creations = creations, .folder = files.folder};
     QList<int> steps; // that made the items
-    for (const ChatEntry &step : turn)
+    for (const LiveItem &step : turn)
         for (const MadeByStep &each : files.made.value(step.id)) {
             if (hasCreations && each.file.kind == MadeFileKind::Picture && FileMakers::writes(each.tool))
                 continue; // it belongs to the creation
@@ -69,11 +69,11 @@ static std::optional<ChatMade> madeIn(const QList<ChatEntry> &turn, const ChatTu
     return all;
 }
 
-QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning, const Files &files, const QStringList &creations)
+QList<ChatLine> ChatTurns::lines(const QList<LiveItem> &turn, bool isRunning, const Files &files, const QStringList &creations)
 {
     QList<ChatLine> before, threads, after;
-    if (std::ranges::find(turn, EntryKind::Tool, &ChatEntry::kind) == turn.end()) {
-        for (const ChatEntry &entry : turn)
+    if (std::ranges::find(turn, LiveItem::Tool, &LiveItem::kind) == turn.end()) {
+        for (const LiveItem &entry : turn)
             before.append(ChatLine(entry));
         return turn.isEmpty() ? before : withSpeaker(before, turn.first());
     }
@@ -81,7 +81,7 @@ QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning, c
     const auto answer = std::find_if(turn.rbegin(), turn.rend(), isStep).base();
     ChatActivity activity;
     for (auto entry = turn.begin(); entry != answer; ++entry) {
-        if (isStep(*entry) || entry->kind == EntryKind::Reply)
+        if (isStep(*entry) || entry->kind == LiveItem::Reply)
             activity.steps.append(*entry);
         else
             (activity.steps.isEmpty() ? before : after).append(ChatLine(*entry));
@@ -96,8 +96,8 @@ QList<ChatLine> ChatTurns::lines(const QList<ChatEntry> &turn, bool isRunning, c
             activity.ended = entry->at;
     }
     activity.isRunning =
-        isRunning && std::none_of(answer, turn.end(), [](const ChatEntry &entry) { return entry.kind == EntryKind::Reply; });
-    if (activity.isRunning && turn.last().kind == EntryKind::Thinking)
+        isRunning && std::none_of(answer, turn.end(), [](const LiveItem &entry) { return entry.kind == LiveItem::Reply; });
+    if (activity.isRunning && turn.last().kind == LiveItem::Thinking)
         activity.steps.removeLast(); // the working box tells it
     if (const std::optional<ChatMade> things = madeIn(turn, files, creations))
         threads.append(ChatLine(*things));

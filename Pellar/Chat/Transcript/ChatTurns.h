@@ -14,13 +14,13 @@ struct Files {
 };
 
 // Where the turns begin, the first one at 0.
-QList<qsizetype> starts(const QList<ChatEntry> &entries, qsizetype from = 0);
+QList<qsizetype> starts(const QList<LiveItem> &entries, qsizetype from = 0);
 
 // The handles of the creations that the entries begin or go on with, each once.
-QStringList creations(const QList<ChatEntry> &entries);
+QStringList creations(const QList<LiveItem> &entries);
 
 // The lines of one turn. Its tool calls, and what was thought and said between them, make one activity. `creations` are those that are
 // shown with this turn.
-QList<ChatLine> lines(const QList<ChatEntry> &turn, bool isRunning, const Files &files = {}, const QStringList &creations = {});
+QList<ChatLine> lines(const QList<LiveItem> &turn, bool isRunning, const Files &files = {}, const QStringList &creations = {});
 
 }

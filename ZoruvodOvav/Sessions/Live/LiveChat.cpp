@@ -20,7 +20,7 @@ void LiveChat::begin(LiveItem message)
 
 void LiveChat::addNotice(const QString &text)
 {
-    items_.add({.kind = LiveItem::Notice{}, .text = text, .at = QDateTime::currentDateTimeUtc()});
+    items_.add({.kind = LiveItem::Notice, .text = text, .at = QDateTime::currentDateTimeUtc()});
 }
 
 void LiveChat::rest()

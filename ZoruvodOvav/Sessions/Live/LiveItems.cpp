@@ -1,39 +1,59 @@
 #include "Sessions/Live/LiveItems.h"
 
+// A prompt can begin with lines that name the files that came with it.
+static void takeFiles(LiveItem &prompt)
+{
+    static const QString opening = "(Attached: ";
+    QStringList lines = prompt.text.split('\n');
+    while (!lines.isEmpty() && lines.first().startsWith(opening) && lines.first().endsWith(')'))
+        prompt.files.append(lines.takeFirst().mid(opening.size()).chopped(1));
+    if (!prompt.files.isEmpty())
+        prompt.text = lines.join('\n').trimmed();
+}
+
 QList<LiveItem> LiveItems::of(const QList<TranscriptEntry> &transcript)
 {
     using Role = TranscriptEntry::Role;
     QList<LiveItem> items;
     for (const TranscriptEntry &entry : transcript) {
-        for (const ToolStep &step : entry.tools)
-            items.append(
-                {.kind = LiveItem::Tool{step.name, step.input, step.summary, step.succeeded}, .waited = step.waited, .at = step.at});
-        items.append({.kind = entry.role == Role::User ? LiveItem::Kind(LiveItem::Prompt{})
-                : entry.role == Role::Model            ? LiveItem::Kind(LiveItem::Reply{})
-                                                       : LiveItem::Kind(LiveItem::Summary{}),
-            .text = entry.text,
-            .at = entry.at.value_or(QDateTime())});
+        for (const ToolStep &step : entry.tools) {
+            LiveItem call{.kind = LiveItem::Tool, .text = step.name, .at = step.at, .input = step.input, .waited = step.waited};
+            call.close(step.summary, step.succeeded);
+            items.append(call);
+        }
+        const LiveItem::Kind kind = entry.role == Role::User ? LiveItem::Prompt
+            : entry.role == Role::Model                      ? LiveItem::Reply
+                                                             : LiveItem::Summary;
+        items.append({.kind = kind, .text = entry.text, .at = entry.at.value_or(QDateTime())});
+        if (kind == LiveItem::Prompt)
+            takeFiles(items.last());
     }
     return items;
 }
 
 void LiveItems::add(LiveItem item)
 {
+    // What follows a thought tells how long it took.
+    const auto before = std::find_if(rows().crbegin(), rows().crend(), [&](const LiveItem &other) { return other.by == item.by; });
+    if (before != rows().crend() && before->kind == LiveItem::Thinking && before->at.isValid() && item.at.isValid()) {
+        LiveItem thought = *before;
+        thought.seconds = thought.at.msecsTo(item.at) / 1000.0;
+        change(rows().crend() - before - 1, thought);
+    }
     item.id = nextID_++;
     insert(rows().size(), {item});
 }
 
 static bool saySame(const LiveItem &shown, const LiveItem &kept)
 {
-    if (shown.as<LiveItem::Tool>())
-        return shown.kind == kept.kind;
-    return shown.kind.index() == kept.kind.index() && shown.text == kept.text;
+    return shown.kind == kept.kind && shown.text == kept.text && shown.input == kept.input && shown.summary == kept.summary &&
+        shown.succeeded == kept.succeeded;
 }
 
 // How many of the shown items a summary stands for: all before the first prompt that is kept word for word.
 static qsizetype summedUp(const QList<LiveItem> &shown, const QList<LiveItem> &kept)
 {
-    const auto first = std::find_if(kept.begin(), kept.end(), [](const LiveItem &item) { return item.as<LiveItem::Prompt>(); });
+    const auto first = std::find_if(kept.begin(), kept.end(), [](const LiveItem &item) { return item.kind == LiveItem::Prompt; });
     if (first != kept.end())
         for (qsizetype at = shown.size() - 1; at >= 0; --at)
             if (saySame(shown[at], *first) && (!first->at.isValid() || shown[at].at <= first->at.addSecs(1))) // it is kept to the second
@@ -49,7 +69,7 @@ void LiveItems::carryOn(const LiveItems &other)
 
 void LiveItems::replaceFirst(qsizetype count, QList<LiveItem> items)
 {
-    if (count > 0 && !items.isEmpty() && items.first().as<LiveItem::Summary>())
+    if (count > 0 && !items.isEmpty() && items.first().kind == LiveItem::Summary)
         items = rows().first(summedUp(rows().first(count), items)) + items.sliced(1);
     const auto end = rows().cbegin() + count;
     auto next = rows().cbegin();
@@ -75,21 +95,20 @@ struct LiveItems::Change {
     using Status = std::optional<QString>;
     static constexpr auto over = ""; // ends what the status line spoke of
 
-    Status operator()(const AgentEvent::Text &text) const { return grow(LiveItem::Reply{}, text.piece); }
-    Status operator()(const AgentEvent::Thinking &thinking) const { return grow(LiveItem::Thinking{}, thinking.piece); }
-    Status operator()(const AgentEvent::Notice &notice) const { return add(LiveItem::Notice{}, notice.text); }
-    Status operator()(const AgentEvent::ToolCall &call) const { return add(LiveItem::Tool{.name = call.name, .input = call.input}); }
+    Status operator()(const AgentEvent::Text &text) const { return grow(LiveItem::Reply, text.piece); }
+    Status operator()(const AgentEvent::Thinking &thinking) const { return grow(LiveItem::Thinking, thinking.piece); }
+    Status operator()(const AgentEvent::Notice &notice) const { return add({.kind = LiveItem::Notice, .text = notice.text}); }
+    Status operator()(const AgentEvent::ToolCall &call) const { return add({.kind = LiveItem::Tool, .text = call.name, .input = call.input}); }
     Status operator()(const AgentEvent::ToolResult &result) const
     {
-        const LiveItem::Tool closed{result.name, result.input, result.summary, result.succeeded};
         std::optional<qsizetype> at = lastOpen(result.name, result.input);
         if (!at)
             at = firstWithoutInput(result.name);
+        LiveItem item = at ? items.rows()[*at] : LiveItem{.kind = LiveItem::Tool, .text = result.name};
+        item.input = result.input;
+        item.close(result.summary, result.succeeded);
         if (!at)
-            return add(closed, result.output);
-        LiveItem item = items.rows()[*at];
-        item.kind = closed;
-        item.text = result.output;
+            return add(item);
         items.change(*at, item);
         return {};
     }
@@ -122,16 +141,19 @@ struct LiveItems::Change {
     }
 
 private:
-    Status add(const LiveItem::Kind &kind, const QString &text = {}) const
+    Status add(LiveItem item) const
     {
-        items.add({.kind = kind, .text = text, .by = by, .speaker = speaker, .at = QDateTime::currentDateTimeUtc()});
+        item.by = by;
+        item.speaker = item.kind == LiveItem::Notice ? QString() : speaker;
+        item.at = QDateTime::currentDateTimeUtc();
+        items.add(item);
         return {};
     }
 
-    Status grow(const LiveItem::Kind &kind, const QString &piece) const
+    Status grow(LiveItem::Kind kind, const QString &piece) const
     {
         if (!isRunning || items.rows().isEmpty() || items.rows().last().kind != kind || !isOurs(items.rows().last())) {
-            add(kind, piece);
+            add({.kind = kind, .text = piece});
             return over;
         }
         LiveItem item = items.rows().last();
@@ -144,7 +166,7 @@ private:
     {
         qsizetype at = items.rows().size() - 1;
         for (; at >= 0 && items.rows()[at].id > begun.last; --at)
-            if (isOurs(items.rows()[at]) && !items.rows()[at].as<LiveItem::Notice>())
+            if (isOurs(items.rows()[at]) && items.rows()[at].kind != LiveItem::Notice)
                 items.remove(at);
         if (at < 0 || items.rows()[at].id != begun.last || !isOurs(items.rows()[at]))
             return;
@@ -156,8 +178,7 @@ private:
     bool isOurs(const LiveItem &item) const { return item.by == by && item.speaker == speaker; }
     bool isOpen(const LiveItem &item, const QString &name, const QString &input) const
     {
-        const auto *tool = item.as<LiveItem::Tool>();
-        return tool && tool->isOpen() && tool->name == name && tool->input == input && isOurs(item);
+        return item.isOpen() && item.text == name && item.input == input && isOurs(item);
     }
     std::optional<qsizetype> lastOpen(const QString &name, const QString &input) const
     {
@@ -185,11 +206,9 @@ void LiveItems::stopTools(qsizetype from)
 {
     for (qsizetype at = from; at < rows().size(); ++at) {
         LiveItem item = rows()[at];
-        auto *tool = std::get_if<LiveItem::Tool>(&item.kind);
-        if (!tool || !tool->isOpen())
+        if (!item.isOpen())
             continue;
-        tool->summary = "Stopped";
-        tool->succeeded = false;
+        item.close("Stopped", false);
         change(at, item);
     }
 }

@@ -2,53 +2,8 @@
 
 #include "Platform/Rows.h"
 #include "Providers/Provider.h"
+#include "Sessions/Live/LiveItem.h"
 #include "Tools/AgentEvent.h"
-
-#include <QDateTime>
-
-// One thing that a running chat shows.
-struct LiveItem {
-    struct Prompt {
-        QStringList attachments; // the paths of the files that came with it
-        bool operator==(const Prompt &) const = default;
-    };
-    struct Tool {
-        QString name;
-        QString input;
-        std::optional<QString> summary; // absent, like the next, while the call is open
-        std::optional<bool> succeeded;
-        bool isOpen() const { return !summary && !succeeded; }
-        bool operator==(const Tool &) const = default;
-    };
-    struct Reply {
-        bool operator==(const Reply &) const = default;
-    };
-    struct Thinking {
-        bool operator==(const Thinking &) const = default;
-    };
-    struct Notice {
-        bool operator==(const Notice &) const = default;
-    };
-    struct Summary { // of what was said earlier, in its place
-        bool operator==(const Summary &) const = default;
-    };
-    using Kind = std::variant<Prompt, Tool, Reply, Thinking, Notice, Summary>;
-
-    int id = 0; // the list gives it
-    Kind kind{};
-    QString text{}; // for a tool call, its output
-    QStringList by{}; // the asked agents and drones through whom it came, the outermost first
-    QString speaker{}; // the handle of whoever speaks, in a chat with several agents
-    double waited = 0; // seconds that a call waited for the user's answer
-    QDateTime at{}; // invalid when nobody knows
-
-    template <class Type>
-    const Type *as() const
-    {
-        return std::get_if<Type>(&kind);
-    }
-    bool operator==(const LiveItem &) const = default;
-};
 
 // What a running chat shows. The events of its turns become items here; a text that streams in makes its one item grow.
 class LiveItems : public Rows<LiveItem, &LiveItem::id> {

@@ -8,7 +8,7 @@ LiveSession::Opened::Opened(const std::shared_ptr<Session> &session) :
     session(session)
 {
     if (const QString notice = session->notice(); !notice.isEmpty())
-        items.prepend({.kind = LiveItem::Notice{}, .text = notice});
+        items.prepend({.kind = LiveItem::Notice, .text = notice});
 }
 
 std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened, const LiveItems &before)
@@ -23,7 +23,7 @@ void LiveSession::send(const QString &text, const QList<Attachment> &attachments
     QStringList paths;
     for (const Attachment &attachment : attachments)
         paths.append(attachment.path);
-    answer({.kind = LiveItem::Prompt{paths}, .text = skill ? '/' + *skill + ' ' + text : text}, text,
+    answer({.kind = LiveItem::Prompt, .text = skill ? '/' + *skill + ' ' + text : text, .files = paths}, text,
         [=, session = session_](const OnEvent &onEvent) { return session->send(text, attachments, skill, onEvent); });
 }
 
@@ -35,7 +35,7 @@ void LiveSession::breakOut(const QString &purpose, const std::function<void(cons
     };
     const QString command = "/breakout " + purpose;
     answer(
-        {.kind = LiveItem::Prompt{}, .text = command}, command,
+        {.kind = LiveItem::Prompt, .text = command}, command,
         [=, session = session_](const OnEvent &onEvent) { return session->brief(purpose, onEvent); }, hand);
 }
 

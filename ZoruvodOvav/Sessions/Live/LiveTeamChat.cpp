@@ -10,14 +10,16 @@ static LiveItem itemOf(const TeamChat::Line &line)
     LiveItem item{.text = line.text, .at = line.at};
     if (line.kind == Kind::Prompt) {
         const HarnessWords::Message message = HarnessWords::withoutFiles(line.text);
-        item.kind = LiveItem::Prompt{message.files};
+        item.kind = LiveItem::Prompt;
         item.text = message.text;
+        item.files = message.files;
     } else if (line.kind == Kind::Note) {
-        item.kind = LiveItem::Notice{};
+        item.kind = LiveItem::Notice;
     } else if (line.kind == Kind::Tool) {
-        item = {.kind = LiveItem::Tool{line.tool, line.input, line.text, line.succeeded}, .speaker = line.from, .at = line.at};
+        item = {.kind = LiveItem::Tool, .text = line.tool, .at = line.at, .speaker = line.from, .input = line.input};
+        item.close(line.text, line.succeeded);
     } else {
-        item.kind = LiveItem::Reply{};
+        item.kind = LiveItem::Reply;
         item.speaker = line.from;
     }
     return item;
@@ -49,14 +51,14 @@ void LiveTeamChat::send(const QString &text, const QList<Attachment> &attachment
     for (const Attachment &attachment : attachments)
         paths.append(attachment.path);
     const auto send = [=, chat = chat_](const OnTeamChatEvent &onEvent) { return chat->send(text, attachments, skill, onEvent); };
-    answer({.kind = LiveItem::Prompt{paths}, .text = skill ? '/' + *skill + ' ' + text : text}, text,
+    answer({.kind = LiveItem::Prompt, .text = skill ? '/' + *skill + ' ' + text : text, .files = paths}, text,
         "Stopped. Whoever was answering was cut short; what was said before stays.", send, [](const QList<TeamChat::Line> &) {});
 }
 
 void LiveTeamChat::breakOut(const QString &topic, const std::function<void(const TeamChatInfo &)> &then)
 {
     const QString command = "/breakout " + topic;
-    answer({.kind = LiveItem::Prompt{}, .text = command}, command, "Stopped. No chat was broken out.",
+    answer({.kind = LiveItem::Prompt, .text = command}, command, "Stopped. No chat was broken out.",
         [=, chat = chat_](const OnTeamChatEvent &onEvent) { return chat->breakOut(topic, onEvent); }, then);
 }
 
@@ -111,8 +113,8 @@ void LiveTeamChat::show(const TeamChatEvent &event)
             set_status(*status);
     } else {
         const LiveItem item = itemOf(std::get<TeamChatEvent::Said>(event.what).line);
-        const auto isStreamed = [&](const LiveItem &shown) { return shown.as<LiveItem::Reply>() && shown.speaker == item.speaker; };
-        if (item.as<LiveItem::Notice>() || std::none_of(items_.rows().cbegin() + turnBegan_, items_.rows().cend(), isStreamed))
+        const auto isStreamed = [&](const LiveItem &shown) { return shown.kind == LiveItem::Reply && shown.speaker == item.speaker; };
+        if (item.kind == LiveItem::Notice || std::none_of(items_.rows().cbegin() + turnBegan_, items_.rows().cend(), isStreamed))
             items_.add(item);
     }
 }

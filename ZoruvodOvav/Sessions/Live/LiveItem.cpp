@@ -1,10 +1,17 @@
-#include "Shared/Chats/ChatEntry.h"
+#include "Sessions/Live/LiveItem.h"
 
 #include "Platform/Text.h"
 
 #include <cmath>
+#include <tuple>
 
-QString ChatEntry::thoughtLabel() const
+void LiveItem::close(const QString &result, bool hasSucceeded)
+{
+    std::tie(summary, kept) = KeptVersion::parse(result);
+    succeeded = hasSucceeded;
+}
+
+QString LiveItem::thoughtLabel() const
 {
     if (!seconds)
         return "Thought";
