@@ -36,12 +36,22 @@ static bool hasBegun(const AgentsMainChat &main)
     return QFileInfo::exists(SessionStore(MainChats::folder(main.agent)).file(MainChats::id));
 }
 
+static std::shared_ptr<ChatDraft> draftOf(const ChatDescription &chat, const Workspace &workspace)
+{
+    return chat.place == InboxPlace() ? Drafts::shared().begin(chat.partnerID, workspace)
+                                      : Drafts::shared().of(chat.place.chatID(), workspace);
+}
+
 Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
-    QObject(parent), kind_(kind), keys_(keys), health_(health)
+    QObject(parent), kind_(kind), keys_(keys), health_(health), draft_(draftOf(ChatDescription::of(kind), workspace_))
 {
     describe();
-    draft_ = place() == InboxPlace() ? Drafts::shared().begin(description_.partnerID, workspace_)
-                                     : Drafts::shared().of(place().chatID(), workspace_);
+    connect(&message_, &MessageOnItsWay::changed, this, &Conversation::update);
+    connect(&message_, &MessageOnItsWay::givenBack, this, [this](const QString &text, const QString &why) {
+        set_unsent(text);
+        trouble_ = why;
+        update();
+    });
     connect(&approvals_, &Approvals::pendingChanged, this, &Conversation::update);
     connect(&transcript_, &ChatTranscript::changed, this, [this] { set_workingNote(noteOfWork()); });
     connect(&transcript_, &ChatTranscript::madeChanged, &made_, &MadeShown::refresh);
@@ -54,8 +64,7 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
     if (model_)
         standIn_ = health_.standIn(*model_);
     if (description_.isShared || as<SavedChat>() || (main && hasBegun(*main))) {
-        set_opening(true);
-        open(false, [] {});
+        open();
     } else {
         draft_->settleLeft([](const ChatMessage &) { return false; });
         if (const auto *thread = as<NewAgentChat>(); thread && thread->brief)
@@ -68,7 +77,6 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
 Conversation::~Conversation()
 {
     OpenChats::shared().leave(this);
-    draft_->settle(taken_, false);
     approvals_.refuseAll();
 }
 
@@ -183,42 +191,35 @@ QString Conversation::noteOfWork() const
 // Tells the views what follows from the state of the chat and of its session.
 void Conversation::update()
 {
-    set_isBusy(isStarting_ || (chat_ && chat_->isRunning()));
+    set_isBusy(opening() || message_.state() == MessageOnItsWay::State::Preparing || (chat_ && chat_->isRunning()));
     transcript_.setRunning(isBusy());
     set_failure(!trouble_.isEmpty() ? trouble_ : chat_ ? chat_->failure() : QString());
     set_workingNote(noteOfWork());
 }
 
-// Does what takes time before the chat goes on.
-template <class Work, class Then>
-void Conversation::prepare(Work work, Then then)
-{
-    isStarting_ = true;
-    update();
-    errand_ = Errand([work = std::move(work), workspace = workspace_] { return Workspaces::within(workspace, work); },
-        [=, this](auto result) {
-            isStarting_ = false;
-            set_opening(false);
-            if (const QString trouble = troubleWith([&] { then(result.get()); }); !trouble.isEmpty())
-                giveBack(trouble);
-            update();
-        });
-}
-
-void Conversation::open(bool needsKey, const std::function<void()> &then)
+std::function<OpenedChat()> Conversation::opener(bool needsKey)
 {
     const ChatOpener opener{
         .keys = keys_, .ask = approvals_.asker(), .browser = browser_, .model = standIn_ ? standIn_ : model_, .needsKey = needsKey};
-    prepare([opener, kind = kind_] { return opener.open(kind); },
-        [this, then, renewals = renewals_](const OpenedChat &opened) {
-            show(opened);
-            isStale_ = opened.lacksKey || renewals_ != renewals;
-            then();
-        });
+    return [opener, kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return opener.open(kind); }); };
 }
 
-void Conversation::show(const OpenedChat &opened)
+// Shows what was said before.
+void Conversation::open()
 {
+    opening_ = Errand(opener(false), [this, renewals = renewals_](std::future<OpenedChat> opened) {
+        set_opening(false);
+        trouble_ = troubleWith([&] { show(opened.get(), renewals); });
+        update();
+    });
+    set_opening(true);
+    update();
+}
+
+// The agent may have changed since it was begun to open, with so many renewals.
+void Conversation::show(const OpenedChat &opened, int renewals)
+{
+    isStale_ = opened.lacksKey || renewals_ != renewals;
     const std::shared_ptr<LiveChat> before = std::exchange(chat_, opened.show(chat_.get()));
     const std::optional<Project> project = group() ? group()->chat()->project : std::nullopt;
     transcript_.setFolder(live() ? live()->session()->folder : project ? project->folder : workspace_.files());
@@ -243,30 +244,18 @@ void Conversation::send(const QString &text, const QStringList &files)
     if (isBusy())
         return;
     // Whoever writes in the box sends all of it. This chat begins with words from elsewhere.
-    if (!chat_ && taken_.at.isNull() && place() == InboxPlace())
+    if (!chat_ && !message_.isHere() && place() == InboxPlace())
         Drafts::shared().leave(*draft_, description_.partnerID, workspace_);
     trouble_.clear();
     set_unsent({});
     set_wasStopped(false);
-    update();
-    // What a card still holds back goes along, or it would be lost.
-    QStringList words{taken_.text, text};
-    words.removeAll("");
-    take({.text = words.join("\n\n"), .files = taken_.files + files});
+    message_.take(text, files);
     sendTaken();
-}
-
-void Conversation::take(const ChatMessage &message)
-{
-    draft_->settle(taken_, true);
-    taken_ = message;
-    taken_.at = QDateTime::currentDateTimeUtc();
-    draft_->hold(taken_);
 }
 
 void Conversation::sendTaken()
 {
-    const auto &[text, files, at] = taken_;
+    const auto &[text, files, at] = message_.message();
     set_keyBlock(blocked(text, files));
     const QList<KeyHealth::Return> returns = keyBlock() ? QList<KeyHealth::Return>() : health_.returns();
     set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
@@ -276,8 +265,8 @@ void Conversation::sendTaken()
     if (description_.carriesOn)
         message.thread = ChatReading::breakOutTopic(text);
     if (message.thread && message.thread->isEmpty()) {
-        draft_->settle(std::exchange(taken_, {}), true);
-        return giveBack("Say what the thread is for: /breakout the menu page");
+        trouble_ = "Say what the thread is for: /breakout the menu page";
+        return message_.forget();
     }
     const bool mayNameSkill = !message.thread && text.startsWith('/');
     if (files.isEmpty() && !mayNameSkill)
@@ -290,20 +279,25 @@ void Conversation::sendTaken()
             message.takeSkill();
         return message;
     };
-    prepare(read, [this](const Message &message) { hand(message); });
+    message_.prepare([read, workspace = workspace_] { return Workspaces::within(workspace, read); },
+        [this](const Message &message) { hand(message); });
 }
 
 void Conversation::hand(const Message &message)
 {
-    set_lastSent(taken_.at);
+    const ChatMessage &typed = message_.message();
+    set_lastSent(typed.at);
     hearSpeakers();
     if (chat_ && !isStale_)
         return deliver(message);
-    first_ = taken_.text;
+    first_ = typed.text;
     describe();
     if (!chat_)
-        transcript_.show({.kind = LiveItem::Prompt, .text = taken_.text, .at = taken_.at});
-    open(true, [this, message] { deliver(message); });
+        transcript_.show({.kind = LiveItem::Prompt, .text = typed.text, .at = typed.at});
+    message_.prepare(opener(true), [this, message, renewals = renewals_](const OpenedChat &opened) {
+        show(opened, renewals);
+        deliver(message);
+    });
 }
 
 void Conversation::deliver(const Message &message)
@@ -321,25 +315,9 @@ void Conversation::deliver(const Message &message)
     else
         live()->breakOut(*message.thread, [note, title = *message.thread](const Brief &brief) { note({.title = title, .brief = brief}); });
 
-    // Nobody may show the chat any more by then.
-    const auto ended = [=, live = chat_.get(), draft = draft_, sent = std::exchange(taken_, {}), chat = place().chatID(),
-                           workspace = workspace_] {
-        const bool isAnswered = live->unsent().isEmpty();
-        draft->settle(sent, isAnswered);
-        if (isAnswered)
-            Drafts::shared().settle(draft, chat, workspace);
-    };
-    connect(chat_.get(), &LiveChat::isRunningChanged, chat_.get(), ended, Qt::SingleShotConnection);
-}
-
-// What was taken is in the chat's box again.
-void Conversation::giveBack(const QString &why)
-{
-    const ChatMessage message = std::exchange(taken_, {});
-    draft_->settle(message, false);
-    set_unsent(message.text);
-    trouble_ = why;
-    update();
+    message_.handOver(*chat_, [draft = draft_, chat = place().chatID(), workspace = workspace_] {
+        Drafts::shared().settle(draft, chat, workspace);
+    });
 }
 
 void Conversation::stop()
@@ -347,22 +325,18 @@ void Conversation::stop()
     set_wasStopped(true);
     if (chat_)
         chat_->stop();
-    if (!isStarting_ || opening())
-        return;
-    errand_ = {};
-    isStarting_ = false;
-    giveBack();
+    if (message_.state() == MessageOnItsWay::State::Preparing)
+        message_.giveBack();
 }
 
 void Conversation::close(const std::function<void()> &ended)
 {
     stop();
-    errand_ = {};
-    isStarting_ = false;
+    opening_ = {};
     set_opening(false);
     approvals_.refuseAll();
-    if (!taken_.at.isNull())
-        giveBack();
+    if (message_.isHere())
+        message_.giveBack();
     update();
     if (chat_ && chat_->isRunning())
         connect(chat_.get(), &LiveChat::isRunningChanged, chat_.get(), ended, Qt::SingleShotConnection);
@@ -376,11 +350,9 @@ void Conversation::follow()
     if (chat_)
         return chat_->refresh();
     const auto *main = as<AgentsMainChat>(); // nothing had been said in it when it was opened here
-    if (main && !isBusy() && taken_.at.isNull() && trouble_.isEmpty() &&
-        Workspaces::within(workspace_, [&] { return hasBegun(*main); })) {
-        set_opening(true);
-        open(false, [] {});
-    }
+    if (main && !isBusy() && !message_.isHere() && trouble_.isEmpty() &&
+        Workspaces::within(workspace_, [&] { return hasBegun(*main); }))
+        open();
 }
 
 void Conversation::refresh()

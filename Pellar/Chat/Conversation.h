@@ -6,6 +6,7 @@
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/Drafts.h"
 #include "Chat/Composer/SlashCommands.h"
+#include "Chat/MessageOnItsWay.h"
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Made/MadeShown.h"
 #include "Permissions/Approvals.h"
@@ -113,17 +114,14 @@ private:
     }
     void describe();
     void take(const ChatSpeakers &speakers);
-    void show(const OpenedChat &opened);
+    void show(const OpenedChat &opened, int renewals);
     std::optional<Model> ownModel() const;
 
-    template <class Work, class Then>
-    void prepare(Work work, Then then);
-    void open(bool needsKey, const std::function<void()> &then);
-    void take(const ChatMessage &message);
+    std::function<OpenedChat()> opener(bool needsKey);
+    void open();
     void sendTaken();
     void hand(const Message &message);
     void deliver(const Message &message);
-    void giveBack(const QString &why = {});
     void update();
     QString noteOfWork() const;
     ApprovalChat told() const;
@@ -136,7 +134,8 @@ private:
     const Keys keys_;
     KeyHealth &health_;
     const Workspace workspace_ = Workspaces::current();
-    std::shared_ptr<ChatDraft> draft_;
+    const std::shared_ptr<ChatDraft> draft_;
+    MessageOnItsWay message_{draft_};
     SlashCommands commands_{workspace_, ChatDescription::of(kind_).carriesOn};
     MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
@@ -149,9 +148,7 @@ private:
     ChatSpeakers speakers_;
 
     QString first_; // the message that began the chat here
-    ChatMessage taken_; // the message that waits for the user's decision, or is being prepared
-    QString trouble_;
-    bool isStarting_ = false;
-    Errand errand_;
+    QString trouble_; // why the chat couldn't be opened, or a message not be sent
+    Errand opening_;
     Errands questions_;
 };

@@ -30,7 +30,7 @@ std::optional<KeyBlock> Conversation::blocked(const QString &text, const QString
 // What a card has held back goes on its way, if it held anything.
 void Conversation::sendHeld()
 {
-    if (taken_.at.isValid())
+    if (message_.isHere())
         send({});
 }
 
@@ -62,7 +62,7 @@ void Conversation::closeKeyBlock()
     const KeyBlock held = *keyBlock();
     set_keyBlock({});
     if (held.isBlocking())
-        return giveBack();
+        return message_.giveBack();
     health_.putOffDefaults();
     sendHeld();
 }
@@ -77,7 +77,7 @@ void Conversation::settleDefaults(bool switchesBack)
         for (const KeyHealth::Return &offer : held.returns)
             health_.settle(offer, switchesBack);
     } catch (const Failure &failure) {
-        return giveBack(failure.message());
+        return message_.giveBack(failure.message());
     }
     sendHeld();
 }
