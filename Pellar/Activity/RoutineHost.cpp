@@ -159,6 +159,7 @@ QString RoutineHost::placeOf(const Workspace &workspace)
 // Tells the user how a run went.
 void RoutineHost::tell(const RoutineRun &run, const Routine &routine, const Workspace &workspace)
 {
+    emit WorkspaceChanges::shared().arranged(); // its agent may have
     const auto notice = [&](const QString &what) { notify("The routine " + routine.name + ' ' + what + placeOf(workspace), run.note); };
     switch (run.outcome) {
     case RoutineRun::Outcome::Waiting:

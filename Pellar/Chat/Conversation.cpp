@@ -132,24 +132,42 @@ void Conversation::describe()
     set_place(description_.place);
 }
 
-void Conversation::renew(const Agent &agent)
+// Whether there was something new.
+template <class Record>
+static bool takeUp(Record &known, const QList<Record> &records)
 {
-    const auto take = [&](Agent &known) {
-        if (known.handle != agent.handle || known == agent)
-            return false;
-        known = agent;
-        return true;
-    };
+    const auto now = std::ranges::find(records, known.handle, &Record::handle);
+    if (now == records.end() || *now == known)
+        return false;
+    known = *now;
+    return true;
+}
+
+void Conversation::renew(const QList<Agent> &agents)
+{
     auto *main = std::get_if<AgentsMainChat>(&kind_);
     auto *begun = std::get_if<NewAgentChat>(&kind_);
-    if (main && take(main->agent)) {
+    if (main && takeUp(main->agent, agents)) {
         isStale_ = true;
         ++renewals_;
     }
     if (begun)
-        take(begun->agent);
+        takeUp(begun->agent, agents);
     describe();
-    hearSpeakers();
+}
+
+void Conversation::renew(const QList<Team> &teams)
+{
+    if (auto *chat = std::get_if<TeamsChat>(&kind_); chat && takeUp(chat->team, teams))
+        describe();
+}
+
+void Conversation::renew(const QList<Project> &projects)
+{
+    auto *chat = std::get_if<ProjectsChat>(&kind_);
+    auto *thread = std::get_if<NewAgentChat>(&kind_);
+    if ((chat && takeUp(chat->project, projects)) || (thread && thread->project && takeUp(*thread->project, projects)))
+        describe();
 }
 
 void Conversation::hearSpeakers()
@@ -207,7 +225,7 @@ std::function<OpenedChat()> Conversation::opener(bool needsKey)
 // Shows what was said before.
 void Conversation::open()
 {
-    opening_ = Errand(opener(false), [this, renewals = renewals_](std::future<OpenedChat> opened) {
+    reading_ = Errand(opener(false), [this, renewals = renewals_](std::future<OpenedChat> opened) {
         set_opening(false);
         trouble_ = troubleWith([&] { show(opened.get(), renewals); });
         update();
@@ -329,10 +347,15 @@ void Conversation::stop()
         message_.giveBack();
 }
 
+bool Conversation::isAtWork() const
+{
+    return (isBusy() && !opening()) || !approvals_.pending().isEmpty();
+}
+
 void Conversation::close(const std::function<void()> &ended)
 {
     stop();
-    opening_ = {};
+    reading_ = {};
     set_opening(false);
     approvals_.refuseAll();
     if (message_.isHere())
@@ -343,6 +366,14 @@ void Conversation::close(const std::function<void()> &ended)
     else
         ended();
     emit closed();
+}
+
+void Conversation::abandon() const
+{
+    if (live())
+        live()->session()->abandon();
+    if (group())
+        group()->chat()->abandon();
 }
 
 void Conversation::follow()

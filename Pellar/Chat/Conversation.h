@@ -78,16 +78,22 @@ public:
 
     Q_INVOKABLE void send(const QString &text, const QStringList &files = {});
     Q_INVOKABLE void stop();
+    bool isAtWork() const; // answers, or asks the user something
     // For good. `ended` is called when all work has ended, also after the chat itself has gone.
     void close(const std::function<void()> &ended = [] {});
+    // Before it is closed: its folder is gone, or somebody else's by now.
+    void abandon() const;
     Q_SIGNAL void closed(); // whoever holds or shows the chat lets it go, later than in this call
     Q_INVOKABLE void answer(const QUuid &question, const ApprovalAnswer &answer) { approvals_.answer(question, answer); }
     // Shows what was said in another window, or by agents among themselves. Views call it while the chat is seen.
     Q_INVOKABLE void follow();
     // The same, and looks after the files that were made. Views call it when their window becomes active.
     Q_INVOKABLE void refresh();
-    // The agent has changed. Nothing when the chat isn't with that one.
-    void renew(const Agent &agent);
+    // The records of the workspace, as they are by now: takes what has changed about whom the chat is with. A main chat is opened anew
+    // for that, when a turn that runs there has ended.
+    void renew(const QList<Agent> &agents);
+    void renew(const QList<Team> &teams);
+    void renew(const QList<Project> &projects);
     // Who speaks here, and who answers, may have changed since.
     void hearSpeakers();
 
@@ -149,6 +155,6 @@ private:
 
     QString first_; // the message that began the chat here
     QString trouble_; // why the chat couldn't be opened, or a message not be sent
-    Errand opening_;
+    Errand reading_; // of what was said before
     Errands questions_;
 };

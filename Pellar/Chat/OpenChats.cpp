@@ -1,5 +1,6 @@
 #include "Chat/OpenChats.h"
 
+#include "Chat/Composer/Drafts.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QPointer>
@@ -75,34 +76,57 @@ void OpenChats::closeSaved(const QString &session, const Workspace &workspace, c
         workspace.handle, [place = placeOf(session)](const ChatDescription &chat) { return chat.place == place; }, then);
 }
 
+// The chats with "agent/ada", "team/menu" or "project/site", those with agents in the project too.
+static std::function<bool(const ChatDescription &)> isWith(const QString &partner)
+{
+    return [partner](const ChatDescription &chat) {
+        return partner == "agent/" + chat.agent || partner == chat.partnerID || partner == "project/" + chat.project;
+    };
+}
+
 void OpenChats::closeAgents(const QString &handle, const Workspace &workspace, const Then &then)
 {
-    close(
-        workspace.handle, [&](const ChatDescription &chat) { return chat.agent == handle; }, then);
+    close(workspace.handle, isWith("agent/" + handle), then);
 }
 
 void OpenChats::closeTeams(const QString &handle, const Workspace &workspace, const Then &then)
 {
-    close(
-        workspace.handle, [&](const ChatDescription &chat) { return chat.partnerID == "team/" + handle; }, then);
+    close(workspace.handle, isWith("team/" + handle), then);
 }
 
 void OpenChats::closeProjects(const QString &handle, const Workspace &workspace, const Then &then)
 {
-    close(
-        workspace.handle, [&](const ChatDescription &chat) { return chat.project == handle; }, then);
+    close(workspace.handle, isWith("project/" + handle), then);
+}
+
+void OpenChats::closeGone(const QString &kind, const std::optional<RecordFile::Births> &folders, const Workspace &workspace)
+{
+    if (!folders)
+        return;
+    const RecordFile::Births before = std::exchange(folders_[workspace.folder + '/' + kind], *folders);
+    for (const auto &[handle, birth] : before.asKeyValueRange()) {
+        if (folders->contains(handle) && folders->value(handle) == birth)
+            continue;
+        const QString partner = kind + '/' + handle;
+        const auto isMeant = isWith(partner);
+        QStringList gone{partner};
+        for (const Conversation *chat : in(workspace.handle)) {
+            if (!isMeant(chat->description()))
+                continue;
+            if (chat->place().kind == InboxPlace::Kind::Session) // it is kept among those of the workspace
+                gone.append(chat->place().chatID());
+            else
+                chat->abandon();
+        }
+        close(workspace.handle, isMeant, [] {});
+        Drafts::shared().forget(gone, workspace); // at once: the next one of that name may write already
+    }
 }
 
 void OpenChats::closeAll(const QString &workspace, const Then &then)
 {
     close(
         workspace, [](const ChatDescription &) { return true; }, then);
-}
-
-void OpenChats::renew(const Agent &agent, const Workspace &workspace)
-{
-    for (Conversation *chat : in(workspace.handle))
-        chat->renew(agent);
 }
 
 void OpenChats::hearSpeakers(const Workspace &workspace)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Chat/Conversation.h"
+#include "Records/RecordFile.h"
 
 // All open chats of the program, whichever window shows them. A chat enters itself. Whoever made it holds it, and lets it go when it
 // was closed. Those of a workspace that was removed are closed by themselves.
@@ -29,9 +30,16 @@ public:
     void closeAll(
         const QString &workspace, const Then &then = [] {});
 
-    // An agent has another name, model or instructions. Its chats show it at once, and open its main chat anew when a turn that runs
-    // there has ended.
-    void renew(const Agent &agent, const Workspace &workspace);
+    // The agents, teams or projects of a workspace, as they were just read. Chats with them take what has changed.
+    template <class Record>
+    void renew(const QList<Record> &records, const Workspace &workspace)
+    {
+        for (Conversation *chat : in(workspace.handle))
+            chat->renew(records);
+    }
+    // The folders of all records of a kind ("agent", "team", "project"), read after these. Where one is gone since the last time, or is
+    // another one by now, its chats are closed and their drafts forgotten, as when it is removed here.
+    void closeGone(const QString &kind, const std::optional<RecordFile::Births> &folders, const Workspace &workspace);
     // A team or a project has other members, or another lead.
     void hearSpeakers(const Workspace &workspace);
 
@@ -42,4 +50,5 @@ private:
     void close(const QString &workspace, const std::function<bool(const ChatDescription &)> &isMeant, const Then &then);
 
     QList<Conversation *> all_;
+    QMap<QString, RecordFile::Births> folders_; // as they were read last, by the workspace's folder and the kind
 };

@@ -111,8 +111,18 @@ int Inbox::count(const QString &workspace) const
 QList<Conversation *> Inbox::atWork(const QString &workspace) const
 {
     QList<Conversation *> chats = chats_.in(workspace);
-    chats.removeIf([](Conversation *chat) { return !chat->isBusy() && chat->approvals()->pending().isEmpty(); });
+    chats.removeIf([](const Conversation *chat) { return !chat->isAtWork(); });
     return chats;
+}
+
+QStringList Inbox::askingElsewhere(const QString &workspace) const
+{
+    QStringList names;
+    for (Conversation *chat : chats_.all())
+        if (chat->workspace().handle != workspace && !chat->approvals()->pending().isEmpty())
+            names.append(chat->workspace().name);
+    names.removeDuplicates();
+    return names;
 }
 
 void Inbox::explain(const InboxItem &item)

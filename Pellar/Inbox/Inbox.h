@@ -41,6 +41,8 @@ public:
     // The number at the inbox's symbol: how many chats and routines wait, also those that wait for a key.
     int count(const QString &workspace) const;
     QList<Conversation *> atWork(const QString &workspace) const;
+    // The names of the other workspaces whose chats ask something.
+    QStringList askingElsewhere(const QString &workspace) const;
 
     RoutineHost &routines() const { return routines_; }
 

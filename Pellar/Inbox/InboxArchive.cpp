@@ -88,7 +88,7 @@ void InboxArchive::run(const std::optional<InboxCard> &decided)
         static int passes = 0;
         return gate().run([&] {
             Passed passed{.number = ++passes};
-            if (decided) {
+            if (decided && QFileInfo::exists(path.section('/', 0, -2))) { // else the workspace was deleted meanwhile
                 if (!add(*decided, path, passed.cards.emplace()))
                     addLater(*decided, path);
             } else if (!known || Files::stamp(path) != known) {

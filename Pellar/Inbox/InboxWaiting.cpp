@@ -1,5 +1,6 @@
 #include "Inbox/InboxWaiting.h"
 
+#include "Platform/Text.h"
 #include "Shared/Workspaces/OfWorkspace.h"
 
 InboxWaiting::InboxWaiting(const Workspace &workspace, Inbox &inbox, ChiefDesk &desk) :
@@ -21,6 +22,10 @@ void InboxWaiting::update()
     items_.show(items);
     keyWaits_.show(inbox_.routines().keyWaits(workspace_.handle));
     set_count(inbox_.count(workspace_.handle));
+    const QStringList others = inbox_.askingElsewhere(workspace_.handle);
+    set_elsewhere(others.isEmpty()
+            ? QString()
+            : "A chat in " + Text::andList(others) + " is waiting on you: go into that workspace to answer.");
 }
 
 static QString inWords(const ApprovalAnswer &answer, const ApprovalRequest &request)

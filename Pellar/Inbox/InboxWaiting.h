@@ -13,6 +13,7 @@ class InboxWaiting : public QObject {
     Q_PROPERTY(QAbstractItemModel *keyWaits READ keyWaits CONSTANT) // of RoutineKeyWait
     Q_PROPERTY(InboxArchive *archive READ archive CONSTANT)
     OBSERVED(int, count) // the number at the inbox's symbol
+    OBSERVED(QString, elsewhere) // that chats in other workspaces have questions; empty when none has
 
 public:
     explicit InboxWaiting(const Workspace &workspace, Inbox &inbox = Inbox::shared(), ChiefDesk &desk = ChiefDesk::shared());

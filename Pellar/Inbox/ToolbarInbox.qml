@@ -38,6 +38,7 @@ Item {
                 topPadding: 16
                 bottomPadding: 16
                 spacing: 12
+                Trouble { text: panel.inbox.elsewhere; color: Theme.orange }
                 Repeater {
                     id: keyWaits
                     model: panel.inbox.keyWaits
@@ -80,7 +81,7 @@ Item {
         }
         Loader {
             anchors.fill: parent
-            active: keyWaits.count + questions.count === 0
+            active: keyWaits.count + questions.count === 0 && panel.inbox.elsewhere === ""
             sourceComponent: Notice {
                 symbol: "tray"
                 title: "Nothing Is Waiting on You"

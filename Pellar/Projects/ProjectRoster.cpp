@@ -4,8 +4,10 @@
 #include "Chat/OpenChats.h"
 #include "Platform/Failure.h"
 #include "Platform/MainThread.h"
+#include "Platform/RunningWork.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/FormTexts.h"
 #include "Shared/Workspaces/OfWorkspace.h"
@@ -18,7 +20,9 @@ static constexpr auto nameNeeded = "A project needs a name.";
 ProjectRoster::ProjectRoster(const Workspace &workspace) :
     Roster(workspace,
         [this] {
-            return [this, found = Projects::discover()] {
+            return [this, found = Projects::discover(), folders = RecordFile::births(Projects::folder())] {
+                OpenChats::shared().closeGone("project", folders, this->workspace());
+                OpenChats::shared().renew(found.projects, this->workspace());
                 set_projects(found.projects);
                 showProblems(found.problems);
             };
@@ -109,20 +113,24 @@ void ProjectRoster::remove(const Project &project, Outcome *outcome)
             OpenChats::shared().closeAgents(agent, workspace, ended);
         OpenChats::shared().closeProjects(project.handle, workspace, ended);
     };
-    const auto remove = [project, own, workspace = workspace()] {
+    const auto remove = [project, workspace = workspace()] {
+        const QList<Agent> agents = Projects::agentsDeleted(project, Agents::folder());
+        for (const Agent &agent : agents) // also in chats that no window shows
+            RunningWork::end(agent.file->section('/', 0, -2));
+        for (const Team &team : Projects::teamsDeleted(project, Agents::folder()))
+            RunningWork::end(team.file.section('/', 0, -2));
+        QStringList gone{"project/" + project.handle}, sessions;
         const SessionStore store;
-        QStringList gone{"project/" + project.handle};
-        for (const QString &agent : own)
-            gone.append("agent/" + agent);
-        const auto forget = [&](const QList<SessionInfo> &sessions) {
-            for (const SessionInfo &session : sessions) {
-                store.remove(session.id);
-                gone.append("session/" + session.id);
-            }
-        };
-        forget(store.list(project));
-        for (const Agent &agent : Projects::agentsDeleted(project, Agents::folder()))
-            forget(store.list(agent));
+        for (const SessionInfo &session : store.list(project)) {
+            store.remove(session.id);
+            sessions.append(session.id);
+        }
+        for (const Agent &agent : agents) {
+            gone.append("agent/" + agent.handle);
+            sessions += AgentsChats::remove(agent);
+        }
+        for (const QString &session : sessions)
+            gone.append("session/" + session);
         Projects::remove(project, Agents::folder(), true);
         MainThread::later([=] {
             Drafts::shared().forget(gone, workspace);

@@ -5,9 +5,9 @@
 #include "Staff/TeamRoster.h"
 
 ProjectThreads::ProjectThreads(const Workspace &workspace) :
-    workspace_(workspace), projects_(ofWorkspace<ProjectRoster>(workspace)), agents_(ofWorkspace<AgentRoster>(workspace))
+    PartnerTabs(workspace), projects_(ofWorkspace<ProjectRoster>(workspace)), agents_(ofWorkspace<AgentRoster>(workspace))
 {
-    const auto follow = [this] { settle(chosen()); };
+    const auto follow = [this] { settle(); };
     connect(projects(), &ProjectRoster::projectsChanged, this, follow);
     connect(projects(), &Roster::leavingChanged, this, follow);
     connect(agents_.get(), &AgentRoster::agentsChanged, this, follow);
@@ -19,25 +19,25 @@ ProjectThreads::ProjectThreads(const Workspace &workspace) :
 void ProjectThreads::refresh()
 {
     projects()->refresh();
-    findGroupChats();
+    findChats();
 }
 
 void ProjectThreads::choose(const QString &project)
 {
-    ++choices_;
+    noteChoice();
     if (chosen() == project)
         return;
     groupChats_.show({});
     settle(project);
-    findGroupChats();
+    findChats();
 }
 
-void ProjectThreads::findGroupChats()
+void ProjectThreads::findChats()
 {
     reading_ = {};
     if (!project())
         return;
-    const auto find = [project = *project(), workspace = workspace_] {
+    const auto find = [project = *project(), workspace = workspace()] {
         return Workspaces::within(workspace, [&] { return TeamRoster::listed(ProjectChats::list(project)); });
     };
     reading_ = Errand(find, [this](std::future<QList<AgentChat>> found) { groupChats_.show(found.get()); });
@@ -49,12 +49,7 @@ void ProjectThreads::show(const QString &project, const std::function<void()> &t
         choose(project);
         then();
     };
-    if (projects()->project(project))
-        return turn();
-    projects()->refresh([this, here = QPointer(this), project, turn, choices = choices_] {
-        if (here && choices == choices_ && projects()->project(project))
-            turn();
-    });
+    whenKnown(project, *projects_, turn);
 }
 
 // Follows the record of the chosen project, and opens its main chat. Whoever hears of a change finds all of it done.
@@ -62,10 +57,10 @@ void ProjectThreads::settle(const QString &handle)
 {
     const std::optional<Project> project = projects()->project(handle);
     const QString chosen = project ? handle : QString();
-    ChatTabs *tabs = project ? tabsOf(*project) : nullptr;
+    ChatTabs *tabs = project ? tabsOf(handle) : nullptr;
     if (project && !projects()->leaving().contains(handle))
         tabs->openMain(ProjectsChat{.project = *project, .id = "main"});
-    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = std::exchange(shown_, tabs) != tabs;
+    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = setTabs(tabs);
     const bool hasChanged = std::exchange(project_, project) != project;
     if (isOther)
         emit chosenChanged();
@@ -76,24 +71,12 @@ void ProjectThreads::settle(const QString &handle)
     set_canBegin(starter().has_value());
 }
 
-ChatTabs *ProjectThreads::tabsOf(const Project &project)
+// It opens whatever is shown by now.
+void ProjectThreads::openBrokenOut(const QString &handle, const BrokenOut &thread)
 {
-    std::unique_ptr<ChatTabs> &tabs = tabs_[project.handle];
-    if (tabs)
-        return tabs.get();
-    tabs = std::make_unique<ChatTabs>(workspace_);
-    connect(tabs.get(), &ChatTabs::closed, this, &ProjectThreads::findGroupChats);
-    connect(tabs.get(), &ChatTabs::frontChanged, this, [this, tabs = tabs.get()] {
-        if (tabs == shown_ && tabs->front().isEmpty()) // the profile lists them
-            findGroupChats();
-    });
-    // A thread that was broken out of the main chat opens, whatever is shown by now.
-    connect(tabs.get(), &ChatTabs::brokenOut, this, [this, handle = project.handle](const BrokenOut &thread) {
-        if (const std::optional<Project> project = projects()->project(handle); project && !thread.chat.isEmpty())
-            tabsOf(*project)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
-                ProjectsChat{.project = *project, .id = thread.chat});
-    });
-    return tabs.get();
+    if (const std::optional<Project> project = projects()->project(handle); project && !thread.chat.isEmpty())
+        tabsOf(handle)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
+            ProjectsChat{.project = *project, .id = thread.chat});
 }
 
 std::optional<Agent> ProjectThreads::starter() const
@@ -118,37 +101,19 @@ void ProjectThreads::newThread()
 void ProjectThreads::newThreadWith(const Agent &agent)
 {
     if (project() && !projects()->leaving().contains(chosen()))
-        Workspaces::within(workspace_, [&] { shown_->begin(NewAgentChat{.agent = agent, .project = project()}); });
+        Workspaces::within(workspace(), [&] { tabs()->begin(NewAgentChat{.agent = agent, .project = project()}); });
 }
 
 void ProjectThreads::openGroupChat(const AgentChat &chat)
 {
     if (project())
-        shown_->open(chat, ProjectsChat{.project = *project(), .id = chat.id});
+        tabs()->open(chat, ProjectsChat{.project = *project(), .id = chat.id});
 }
 
 void ProjectThreads::open(const SessionInfo &thread)
 {
     if (project())
-        Workspaces::within(workspace_, [&] {
-            shown_->open({.id = thread.id, .title = thread.title, .updated = thread.updated}, SavedChat{.info = thread});
+        Workspaces::within(workspace(), [&] {
+            tabs()->open({.id = thread.id, .title = thread.title, .updated = thread.updated}, SavedChat{.info = thread});
         });
-}
-
-bool ProjectThreads::reveal(Conversation *chat)
-{
-    for (const auto &[handle, tabs] : tabs_) {
-        const QString id = tabs->idOf(chat);
-        if (id.isEmpty() || !projects()->project(handle))
-            continue;
-        choose(handle);
-        tabs->show(id);
-        return true;
-    }
-    return false;
-}
-
-bool ProjectThreads::holdsSession(const QString &session) const
-{
-    return std::ranges::any_of(tabs_, [&](const auto &tabs) { return !tabs.second->idOf(session).isEmpty(); });
 }

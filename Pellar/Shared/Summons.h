@@ -19,6 +19,8 @@ public:
 public:
     bool operator==(const PersonnelChoice &) const = default;
 };
+template <>
+inline constexpr auto namesOf<PersonnelChoice::Kind> = std::array{"agent", "person", "team"};
 
 // A place that the main window shall open.
 struct Summon {

@@ -36,6 +36,7 @@ struct AgentRoster::Found {
     QList<Agent> agents{}, owned{};
     QList<Project> projects{};
     QStringList problems{};
+    std::optional<RecordFile::Births> folders{};
 
     std::optional<Agent> chief() const
     {
@@ -60,27 +61,26 @@ AgentRoster::AgentRoster(const Workspace &workspace) :
     Roster(workspace, [this] {
         Found found = Found::read();
         found.projects = Projects::discover().projects;
+        found.folders = RecordFile::births(Agents::folder());
         return [this, found] { show(found); };
     })
 {
     refreshUse();
 }
 
-// Open chats take up what has changed about their agents.
 void AgentRoster::show(const Found &found)
 {
-    const QList<Agent> before = agents() + owned();
+    const QList<Agent> before = agents() + owned(), now = found.agents + found.owned;
+    OpenChats::shared().closeGone("agent", found.folders, workspace());
+    OpenChats::shared().renew(now, workspace());
     projects_ = found.projects;
     set_agents(found.agents);
     set_owned(found.owned);
     showProblems(found.problems);
-    for (const Agent &agent : found.agents + found.owned) {
-        const auto known = std::ranges::find(before, agent.handle, &Agent::handle);
-        if (known != before.end() && *known != agent)
-            OpenChats::shared().renew(agent, workspace());
-    }
-    if (isRead() && before != found.agents + found.owned)
-        emit staffChanged();
+    if (!isRead() || before == now)
+        return;
+    OpenChats::shared().hearSpeakers(workspace());
+    emit staffChanged();
 }
 
 void AgentRoster::refreshUse()
@@ -264,14 +264,9 @@ void AgentRoster::remove(const Agent &agent, Outcome *outcome)
     Roster::remove(agent.handle, agent.file->section('/', 0, -2), closeChats, remove, outcome);
 }
 
-void AgentRoster::findChats(const Agent &agent, const std::function<void(const QList<SessionInfo> &)> &done)
+QList<SessionInfo> AgentRoster::chats(const Agent &agent)
 {
-    const auto find = [agent, workspace = workspace()] {
-        return Workspaces::within(workspace, [&] {
-            QList<SessionInfo> chats = SessionStore().list(agent);
-            std::ranges::stable_sort(chats, std::greater{}, &SessionInfo::updated);
-            return chats;
-        });
-    };
-    chats_.start(find, [done](std::future<QList<SessionInfo>> found) { done(found.get()); });
+    QList<SessionInfo> chats = SessionStore().list(agent);
+    std::ranges::stable_sort(chats, std::greater{}, &SessionInfo::updated);
+    return chats;
 }

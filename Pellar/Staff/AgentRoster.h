@@ -54,8 +54,8 @@ public:
     // With its chats outside of projects. What fails half-way leaves the agent, but not the chats that are gone by then.
     Q_INVOKABLE void remove(const Agent &agent, Outcome *outcome);
 
-    // An agent's saved chats outside of projects, the latest first.
-    void findChats(const Agent &agent, const std::function<void(const QList<SessionInfo> &)> &done);
+    // An agent's saved chats outside of projects, the latest first. Reads files: never on the main thread.
+    static QList<SessionInfo> chats(const Agent &agent);
 
 private:
     struct Found;
@@ -65,5 +65,4 @@ private:
     QList<Project> projects_;
     Uses noted_;
     Errand usage_;
-    Errands chats_;
 };

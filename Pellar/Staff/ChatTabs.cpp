@@ -130,3 +130,10 @@ void ChatTabs::close(const QString &id)
     }
     chat->deleteLater(); // views have let go of it by then
 }
+
+void ChatTabs::closeIdle()
+{
+    for (const QString &id : chats_.keys())
+        if (const Conversation *chat = chats_.value(id); chat && !chat->isAtWork())
+            close(id);
+}

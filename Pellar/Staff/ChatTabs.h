@@ -27,10 +27,12 @@ public:
     QString idOf(Conversation *chat) const { return chats_.key(chat); }
     // The same for a saved chat, or one of the team's or project's.
     QString idOf(const QString &saved) const;
+    bool isEmpty() const { return chats_.isEmpty(); }
 
     // Brings a tab to the front, or the main chat; without an ID the profile.
     Q_INVOKABLE void show(const QString &id);
     Q_INVOKABLE void close(const QString &id);
+    void closeIdle(); // those that neither work nor ask the user something
 
     void openMain(const ChatKind &kind); // unless it is open
     // In a tab of its own, which comes to the front. One that is open already isn't opened again.

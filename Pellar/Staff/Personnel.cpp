@@ -7,8 +7,19 @@
 
 using Kind = PersonnelChoice::Kind;
 
+// The agents and teams that chats are held with, as their tabs are kept.
+static QString partnerOf(const PersonnelChoice &who)
+{
+    return nameOf(who.kind) + '/' + who.handle;
+}
+
+static PersonnelChoice choiceOf(const QString &partner)
+{
+    return {valueNamed<Kind>(partner.section('/', 0, 0)).value_or(Kind::Agent), partner.section('/', 1)};
+}
+
 Personnel::Personnel(const Workspace &workspace) :
-    workspace_(workspace), agents_(ofWorkspace<AgentRoster>(workspace)), teams_(ofWorkspace<TeamRoster>(workspace)),
+    PartnerTabs(workspace), agents_(ofWorkspace<AgentRoster>(workspace)), teams_(ofWorkspace<TeamRoster>(workspace)),
     people_(ofWorkspace<PeopleRoster>(workspace))
 {
     connect(agents(), &AgentRoster::agentsChanged, this, &Personnel::recordsChanged);
@@ -16,7 +27,7 @@ Personnel::Personnel(const Workspace &workspace) :
     connect(teams(), &TeamRoster::teamsChanged, this, &Personnel::recordsChanged);
     connect(teams(), &TeamRoster::ownedChanged, this, &Personnel::recordsChanged);
     connect(people(), &PeopleRoster::peopleChanged, this, &Personnel::recordsChanged);
-    const auto follow = [this] { settle(chosen()); };
+    const auto follow = [this] { settle(); };
     connect(this, &Personnel::recordsChanged, this, follow);
     connect(agents(), &Roster::leavingChanged, this, follow);
     connect(teams(), &Roster::leavingChanged, this, follow);
@@ -35,7 +46,7 @@ void Personnel::refresh()
 
 void Personnel::set(const std::optional<PersonnelChoice> &who)
 {
-    ++choices_;
+    noteChoice();
     if (chosen() == who)
         return;
     sessions_.clear();
@@ -72,17 +83,12 @@ void Personnel::show(const PersonnelChoice &who, const std::function<void()> &th
         turnToChosen();
         then();
     };
-    if (isKnown(who))
-        return turn();
     Roster *roster = agents();
     if (who.kind == Kind::Team)
         roster = teams();
     if (who.kind == Kind::Person)
         roster = people();
-    roster->refresh([this, here = QPointer(this), who, turn, choices = choices_] {
-        if (here && choices == choices_ && isKnown(who))
-            turn();
-    });
+    whenKnown(partnerOf(who), *roster, turn);
 }
 
 // Follows the records of the one who is chosen, and opens what belongs to them. Whoever hears of a change finds all of it done: a page
@@ -96,13 +102,13 @@ void Personnel::settle(const std::optional<PersonnelChoice> &who)
     const std::optional<Person> person = isChosen(Kind::Person) ? people()->person(handle) : std::nullopt;
     const std::optional<Team> team = isChosen(Kind::Team) ? teams()->team(handle) : std::nullopt;
     const bool isLeaving = agents()->leaving().contains(handle) || teams()->leaving().contains(handle);
-    ChatTabs *tabs = agent || team ? tabsOf(*chosen) : nullptr;
+    ChatTabs *tabs = agent || team ? tabsOf(partnerOf(*chosen)) : nullptr;
     if (agent && !isLeaving)
         tabs->openMain(AgentsMainChat{*agent});
     if (team && !isLeaving)
         tabs->openMain(TeamsChat{.team = *team, .id = "main"});
 
-    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = std::exchange(tabs_, tabs) != tabs;
+    const bool isOther = std::exchange(chosen_, chosen) != chosen, hasOtherTabs = setTabs(tabs);
     const bool isOtherAgent = std::exchange(agent_, agent) != agent, isOtherPerson = std::exchange(person_, person) != person;
     const bool isOtherTeam = std::exchange(team_, team) != team;
     if (isOther)
@@ -117,55 +123,55 @@ void Personnel::settle(const std::optional<PersonnelChoice> &who)
         emit tabsChanged();
 }
 
-ChatTabs *Personnel::tabsOf(const PersonnelChoice &who)
+bool Personnel::isKnown(const QString &partner) const
 {
-    Open &open = open_[who.handle];
-    if (open.tabs && open.who == who)
-        return open.tabs.get();
-    open = {who, std::make_unique<ChatTabs>(workspace_)};
-    connect(open.tabs.get(), &ChatTabs::closed, this, &Personnel::findChats);
-    connect(open.tabs.get(), &ChatTabs::frontChanged, this, [this, tabs = open.tabs.get()] {
-        if (tabs == tabs_ && tabs->front().isEmpty()) // the profile lists them
-            findChats();
-    });
-    connect(open.tabs.get(), &ChatTabs::brokenOut, this, [this, who](const BrokenOut &thread) { openBrokenOut(who, thread); });
-    if (who.kind == Kind::Agent)
-        connect(open.tabs.get(), &ChatTabs::used, this, [this, who](const QDateTime &at) { agents()->noteUse(who.handle, at); });
-    return open.tabs.get();
+    return isKnown(choiceOf(partner));
+}
+
+void Personnel::turnTo(const QString &partner)
+{
+    show(choiceOf(partner));
+}
+
+void Personnel::noteUse(const QString &partner, const QDateTime &at)
+{
+    if (const PersonnelChoice who = choiceOf(partner); who.kind == Kind::Agent)
+        agents()->noteUse(who.handle, at);
 }
 
 // A thread that was broken out of a main chat opens wherever the user is by now: an agent's in a window, a team's in a tab.
-void Personnel::openBrokenOut(const PersonnelChoice &who, const BrokenOut &thread)
+void Personnel::openBrokenOut(const QString &partner, const BrokenOut &thread)
 {
+    const PersonnelChoice who = choiceOf(partner);
     const std::optional<Agent> agent = agents()->agent(who.handle);
     const std::optional<Team> team = teams()->team(who.handle);
     if (who.kind == Kind::Agent && agent)
-        Workspaces::within(workspace_, [&] { ChatWindows::shared().start(*agent, thread.title, thread.brief); });
+        Workspaces::within(workspace(), [&] { ChatWindows::shared().start(*agent, thread.title, thread.brief); });
     if (who.kind == Kind::Team && team && !thread.chat.isEmpty())
-        tabsOf(who)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
+        tabsOf(partner)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
             TeamsChat{.team = *team, .id = thread.chat});
 }
 
 void Personnel::findChats()
 {
-    const std::optional<PersonnelChoice> who = chosen();
+    reading_ = {};
+    const auto inWorkspace = [this](auto find) {
+        return [workspace = workspace(), find] { return Workspaces::within(workspace, find); };
+    };
+    const auto showSessions = [this](std::future<QList<SessionInfo>> found) {
+        QList<AgentChat> rows;
+        sessions_.clear();
+        for (const SessionInfo &chat : found.get()) {
+            rows.append({.id = chat.id, .title = chat.title, .updated = chat.updated});
+            sessions_[chat.id] = chat;
+        }
+        showChats(rows);
+    };
     if (agent())
-        agents()->findChats(*agent(), [this, here = QPointer(this), who](const QList<SessionInfo> &found) {
-            if (!here || chosen() != who)
-                return;
-            QList<AgentChat> rows;
-            sessions_.clear();
-            for (const SessionInfo &chat : found) {
-                rows.append({.id = chat.id, .title = chat.title, .updated = chat.updated});
-                sessions_[chat.id] = chat;
-            }
-            showChats(rows);
-        });
+        reading_ = Errand(inWorkspace([agent = *agent()] { return AgentRoster::chats(agent); }), showSessions);
     if (team())
-        teams()->findChats(*team(), [this, here = QPointer(this), who](const QList<AgentChat> &found) {
-            if (here && chosen() == who)
-                showChats(found);
-        });
+        reading_ = Errand(inWorkspace([team = *team()] { return TeamRoster::listed(TeamChats::list(team)); }),
+            [this](std::future<QList<AgentChat>> found) { showChats(found.get()); });
 }
 
 void Personnel::showChats(const QList<AgentChat> &chats)
@@ -176,15 +182,15 @@ void Personnel::showChats(const QList<AgentChat> &chats)
 
 void Personnel::newThread()
 {
-    if (!tabs_ || agents()->leaving().contains(chosen()->handle) || teams()->leaving().contains(chosen()->handle))
+    if (!tabs() || agents()->leaving().contains(chosen()->handle) || teams()->leaving().contains(chosen()->handle))
         return;
-    Workspaces::within(workspace_, [&] { tabs_->begin(agent() ? ChatKind(NewAgentChat{.agent = *agent()}) : TeamsChat{.team = *team()}); });
+    Workspaces::within(workspace(), [&] { tabs()->begin(agent() ? ChatKind(NewAgentChat{.agent = *agent()}) : TeamsChat{.team = *team()}); });
 }
 
 void Personnel::open(const AgentChat &chat)
 {
     if (team())
-        tabs_->open(chat, TeamsChat{.team = *team(), .id = chat.id});
+        tabs()->open(chat, TeamsChat{.team = *team(), .id = chat.id});
     else if (sessions_.contains(chat.id))
         open(sessions_[chat.id]);
 }
@@ -192,8 +198,8 @@ void Personnel::open(const AgentChat &chat)
 void Personnel::open(const SessionInfo &chat)
 {
     show({Kind::Agent, chat.agent}, [this, chat] {
-        Workspaces::within(workspace_, [&] {
-            tabs_->open({.id = chat.id, .title = chat.title, .updated = chat.updated}, SavedChat{.info = chat});
+        Workspaces::within(workspace(), [&] {
+            tabs()->open({.id = chat.id, .title = chat.title, .updated = chat.updated}, SavedChat{.info = chat});
         });
     });
 }
@@ -201,8 +207,8 @@ void Personnel::open(const SessionInfo &chat)
 void Personnel::openMainChat(const PersonnelChoice &who)
 {
     show(who, [this] {
-        if (tabs_)
-            tabs_->show(ChatTabs::mainID());
+        if (tabs())
+            tabs()->show(ChatTabs::mainID());
     });
 }
 
@@ -212,33 +218,15 @@ void Personnel::start(const PersonnelChoice &who, const QString &text, const QSt
         return;
     show(who, [this, text, files] {
         newThread();
-        if (tabs_ && tabs_->shown())
-            tabs_->shown()->send(text, files);
+        if (tabs() && tabs()->shown())
+            tabs()->shown()->send(text, files);
     });
 }
 
 void Personnel::adopt(std::unique_ptr<Conversation> chat, const Agent &agent)
 {
     show({Kind::Agent, agent.handle}); // it is known: this happens at once
-    tabsOf({Kind::Agent, agent.handle})->adopt(std::move(chat));
-}
-
-bool Personnel::reveal(Conversation *chat)
-{
-    for (const auto &[handle, open] : open_) {
-        const QString id = open.tabs->idOf(chat);
-        if (id.isEmpty() || !isKnown(open.who))
-            continue;
-        show(open.who);
-        open.tabs->show(id);
-        return true;
-    }
-    return false;
-}
-
-bool Personnel::holdsSession(const QString &session) const
-{
-    return std::ranges::any_of(open_, [&](const auto &open) { return !open.second.tabs->idOf(session).isEmpty(); });
+    tabsOf(partnerOf({Kind::Agent, agent.handle}))->adopt(std::move(chat));
 }
 
 QString Personnel::freeHandle(const QString &name, const QString &otherwise) const

@@ -3,17 +3,14 @@
 #include "Platform/Settable.h"
 #include "Shared/Summons.h"
 #include "Staff/AgentRoster.h"
-#include "Staff/ChatTabs.h"
+#include "Staff/PartnerTabs.h"
 #include "Staff/PeopleRoster.h"
 #include "Staff/TeamMember.h"
 #include "Staff/TeamRoster.h"
 #include "Staff/Typed.h"
 
-#include <map>
-
 // The staff of a workspace as one window shows it: who is chosen there, and the chats that are open with each agent and team.
-// The chats end with it.
-class Personnel : public QObject {
+class Personnel : public PartnerTabs {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("made for a workspace")
@@ -34,19 +31,15 @@ private:
     OPTIONAL_OBSERVED(Agent, agent) // the record of the one who is chosen is in one of these three
     OPTIONAL_OBSERVED(Person, person)
     OPTIONAL_OBSERVED(Team, team)
-    Q_PROPERTY(ChatTabs *tabs READ tabs NOTIFY tabsChanged) // of the chosen agent or team, else null
     Q_PROPERTY(QAbstractItemModel *chats READ chats CONSTANT) // of AgentChat: their saved chats, the latest first
     OBSERVED(int, chatCount)
 
 public:
     explicit Personnel(const Workspace &workspace);
 
-    const Workspace &workspace() const { return workspace_; }
     AgentRoster *agents() const { return agents_.get(); }
     TeamRoster *teams() const { return teams_.get(); }
     PeopleRoster *people() const { return people_.get(); }
-    ChatTabs *tabs() const { return tabs_; }
-    Q_SIGNAL void tabsChanged();
     Q_SIGNAL void recordsChanged(); // of anybody, also of those who belong to projects
     Rows<AgentChat, &AgentChat::id> *chats() { return &chats_; }
 
@@ -56,7 +49,7 @@ public:
     Q_INVOKABLE void toggleAgent(const QString &handle) { toggle({PersonnelChoice::Kind::Agent, handle}); }
     Q_INVOKABLE void togglePerson(const QString &handle) { toggle({PersonnelChoice::Kind::Person, handle}); }
     Q_INVOKABLE void toggleTeam(const QString &handle) { toggle({PersonnelChoice::Kind::Team, handle}); }
-    Q_INVOKABLE void chooseNobody() { set({}); }
+    void chooseNobody() override { set({}); }
     void set(const std::optional<PersonnelChoice> &who);
     void turnTo(PersonnelChoice::Kind kind); // the page of agents, humans or teams
     Q_INVOKABLE void turnToChosen(); // to the page of the one who is chosen
@@ -74,8 +67,6 @@ public:
     void openMainChat(const PersonnelChoice &who);
     void start(const PersonnelChoice &who, const QString &text, const QStringList &files = {}); // a new thread that begins with this
     void adopt(std::unique_ptr<Conversation> chat, const Agent &agent); // one that was made elsewhere
-    bool reveal(Conversation *chat); // false when it isn't open here
-    bool holdsSession(const QString &session) const;
 
     // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.
     Q_INVOKABLE QString freeHandle(const QString &name, const QString &otherwise) const;
@@ -93,25 +84,22 @@ public:
     Q_INVOKABLE int activeAgents(const QDateTime &now) const;
 
 private:
-    struct Open {
-        PersonnelChoice who;
-        std::unique_ptr<ChatTabs> tabs;
-    };
     void toggle(const PersonnelChoice &who) { set(chosen() == who ? std::nullopt : std::optional(who)); }
     bool isKnown(const PersonnelChoice &who) const;
     void settle(const std::optional<PersonnelChoice> &who);
-    void findChats();
     void showChats(const QList<AgentChat> &chats);
-    ChatTabs *tabsOf(const PersonnelChoice &who);
-    void openBrokenOut(const PersonnelChoice &who, const BrokenOut &thread);
 
-    const Workspace workspace_;
+    bool isKnown(const QString &partner) const override;
+    void turnTo(const QString &partner) override;
+    void settle() override { settle(chosen()); }
+    void findChats() override;
+    void openBrokenOut(const QString &partner, const BrokenOut &thread) override;
+    void noteUse(const QString &partner, const QDateTime &at) override;
+
     const std::shared_ptr<AgentRoster> agents_;
     const std::shared_ptr<TeamRoster> teams_;
     const std::shared_ptr<PeopleRoster> people_;
-    std::map<QString, Open> open_; // by the agent's or team's handle
-    ChatTabs *tabs_ = nullptr;
     Rows<AgentChat, &AgentChat::id> chats_;
     QMap<QString, SessionInfo> sessions_; // the chosen agent's saved chats
-    int choices_ = 0; // how often somebody was chosen
+    Errand reading_; // of the saved chats
 };

@@ -16,6 +16,7 @@ namespace {
 struct Found {
     QList<Team> teams{}, owned{};
     QStringList problems{};
+    std::optional<RecordFile::Births> folders{};
 
     static Found read()
     {
@@ -24,6 +25,7 @@ struct Found {
         for (const Team &team : catalog.teams)
             (team.isIndependent() ? found.teams : found.owned).append(team);
         found.problems = catalog.problems;
+        found.folders = RecordFile::births(Teams::folder());
         return found;
     }
 };
@@ -32,6 +34,8 @@ struct Found {
 TeamRoster::TeamRoster(const Workspace &workspace) :
     Roster(workspace, [this] {
         return [this, found = Found::read()] {
+            OpenChats::shared().closeGone("team", found.folders, this->workspace());
+            OpenChats::shared().renew(found.teams + found.owned, this->workspace());
             set_teams(found.teams);
             set_owned(found.owned);
             showProblems(found.problems);
@@ -147,12 +151,4 @@ QList<AgentChat> TeamRoster::listed(const QList<TeamChatInfo> &chats)
     for (const TeamChatInfo &chat : chats)
         listed.append({chat.id, chat.title, chat.updated, chat.isAgentsOnly()});
     return listed;
-}
-
-void TeamRoster::findChats(const Team &team, const std::function<void(const QList<AgentChat> &)> &done)
-{
-    const auto find = [team, workspace = workspace()] {
-        return Workspaces::within(workspace, [&] { return listed(TeamChats::list(team)); });
-    };
-    chats_.start(find, [done](std::future<QList<AgentChat>> found) { done(found.get()); });
 }

@@ -33,12 +33,9 @@ public:
     Q_INVOKABLE void setLead(const QString &member, const QString &team, Outcome *outcome);
     Q_INVOKABLE void makeChiefLead(const QString &team, Outcome *outcome); // the Chief of Staff joins, if need be
 
-    // A team's chats beside its main chat, the latest first.
-    void findChats(const Team &team, const std::function<void(const QList<AgentChat> &)> &done);
-    // The same for any list of such chats.
+    // The chats of a team or a project as lists show them.
     static QList<AgentChat> listed(const QList<TeamChatInfo> &chats);
 
 private:
     const std::shared_ptr<AgentRoster> agents_;
-    Errands chats_;
 };

@@ -208,7 +208,7 @@ void Navigation::openSession(const QString &id)
     };
     finding_ = Errand(find, [this, personnel = QPointer(state_->personnel())](std::future<std::optional<SessionInfo>> found) {
         const std::optional<SessionInfo> chat = found.get();
-        if (chat && personnel) // else another workspace is on screen by now
+        if (chat && personnel == state_->personnel()) // else another workspace is on screen by now
             openSession(*chat);
     });
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/DataFolder.h"
 #include "Shared/Workspaces/OfWorkspace.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
 WorkspaceState::WorkspaceState() : workspaces_(DataFolder::path())
 {
@@ -11,6 +12,7 @@ WorkspaceState::WorkspaceState() : workspaces_(DataFolder::path())
         if (workspaces_.current().handle != personnel_->workspace().handle)
             makeModels();
     });
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) { left_.erase(workspace); });
     const auto arrived = [this] {
         set_openingMade({});
         const bool isNowHome = isHome();
@@ -46,19 +48,42 @@ WorkspaceState::WorkspaceState() : workspaces_(DataFolder::path())
 
 WorkspaceState::~WorkspaceState() = default;
 
+// Ends what is shown of a workspace, but for chats that go on there.
+void WorkspaceState::leave(std::unique_ptr<Personnel> personnel, std::unique_ptr<ProjectThreads> threads)
+{
+    const QString handle = personnel->workspace().handle;
+    const bool isThere = std::ranges::count(workspaces_.all()->rows(), handle, &Workspace::handle) > 0;
+    const bool staffWorks = personnel->rest(), projectsWork = threads->rest();
+    if (isThere && (staffWorks || projectsWork)) {
+        left_[handle] = {std::move(personnel), std::move(threads)};
+        return;
+    }
+    personnel.release()->deleteLater(); // when the views of its chats have gone
+    threads.release()->deleteLater();
+}
+
 void WorkspaceState::makeModels()
 {
     const Workspace &workspace = workspaces_.current();
     const auto shared = std::tuple(artifacts_, sites_, activeChats_, inbox_); // they live as long as those before
-    const auto before = std::tuple(personnel_.release(), threads_.release(), toolbox_.release());
-    personnel_ = std::make_unique<Personnel>(workspace);
-    threads_ = std::make_unique<ProjectThreads>(workspace);
+    std::unique_ptr<Personnel> personnel = std::move(personnel_);
+    std::unique_ptr<ProjectThreads> threads = std::move(threads_);
+    std::unique_ptr<Toolbox> toolbox = std::move(toolbox_);
+    if (auto left = left_.extract(workspace.handle)) {
+        personnel_ = std::move(left.mapped().personnel);
+        threads_ = std::move(left.mapped().threads);
+        personnel_->refresh();
+        threads_->refresh();
+    } else {
+        personnel_ = std::make_unique<Personnel>(workspace);
+        threads_ = std::make_unique<ProjectThreads>(workspace);
+    }
     toolbox_ = std::make_unique<Toolbox>(workspace);
     artifacts_ = ofWorkspace<Artifacts>(workspace);
     sites_ = ofWorkspace<Sites>(workspace);
     activeChats_ = ofWorkspace<ActiveChats>(workspace);
     inbox_ = ofWorkspace<InboxWaiting>(workspace);
-    if (const auto &[personnel, threads, toolbox] = before; personnel) {
+    if (personnel) {
         personnel_->set_page(personnel->page());
         personnel_->set_agentFilter(personnel->agentFilter());
         toolbox_->set_page(toolbox->page());
@@ -66,15 +91,18 @@ void WorkspaceState::makeModels()
         set_openingMade({});
     }
     followed_ = std::make_unique<QObject>();
+    const auto updateRight = [this] { this->updateRight(); };
+    const auto followTabs = [this] { this->followTabs(); };
+    const auto findAside = [this] { this->findAside(); };
     for (const auto signal : {&Personnel::chosenChanged, &Personnel::teamChanged})
-        connect(personnel_.get(), signal, this, &WorkspaceState::updateRight);
-    connect(personnel_.get(), &Personnel::tabsChanged, this, &WorkspaceState::followTabs);
-    connect(threads_.get(), &ProjectThreads::projectChanged, this, &WorkspaceState::updateRight);
-    connect(threads_.get(), &ProjectThreads::tabsChanged, this, &WorkspaceState::followTabs);
-    connect(personnel_->agents(), &AgentRoster::agentsChanged, followed_.get(), [this] { findAside(); });
-    connect(personnel_->people(), &PeopleRoster::peopleChanged, followed_.get(), [this] { findAside(); });
-    connect(personnel_->teams(), &TeamRoster::teamsChanged, followed_.get(), [this] { findAside(); });
-    connect(threads_->projects(), &ProjectRoster::projectsChanged, followed_.get(), [this] { findAside(); });
+        connect(personnel_.get(), signal, followed_.get(), updateRight);
+    connect(personnel_.get(), &PartnerTabs::tabsChanged, followed_.get(), followTabs);
+    connect(threads_.get(), &ProjectThreads::projectChanged, followed_.get(), updateRight);
+    connect(threads_.get(), &PartnerTabs::tabsChanged, followed_.get(), followTabs);
+    connect(personnel_->agents(), &AgentRoster::agentsChanged, followed_.get(), findAside);
+    connect(personnel_->people(), &PeopleRoster::peopleChanged, followed_.get(), findAside);
+    connect(personnel_->teams(), &TeamRoster::teamsChanged, followed_.get(), findAside);
+    connect(threads_->projects(), &ProjectRoster::projectsChanged, followed_.get(), findAside);
     for (Roster *roster : rosters())
         connect(roster, &Roster::isReadChanged, followed_.get(), [this] {
             if (isRead())
@@ -86,10 +114,10 @@ void WorkspaceState::makeModels()
     sites_->refresh();
     followTabs();
     personnel_->agents()->ensureChief();
-    const auto &[personnel, threads, toolbox] = before;
-    for (QObject *model : std::initializer_list<QObject *>{personnel, threads, toolbox})
-        if (model)
-            model->deleteLater(); // when the views of its chats have gone
+    if (!personnel)
+        return;
+    leave(std::move(personnel), std::move(threads));
+    toolbox.release()->deleteLater();
 }
 
 QList<Roster *> WorkspaceState::rosters() const

@@ -18,7 +18,8 @@
 #include "Window/WorkspacePlaces.h"
 
 // Where the user is in the main window, and the models of the workspace that it shows. When another workspace is entered, these are
-// made anew, and the user stays in the same place of it.
+// made anew, and the user stays in the same place of it. Chats that work or ask go on in the one that is left, and are there in their
+// tabs when the user comes back.
 class WorkspaceState : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -100,6 +101,7 @@ public:
 
 private:
     void makeModels();
+    void leave(std::unique_ptr<Personnel> personnel, std::unique_ptr<ProjectThreads> threads);
     QList<Roster *> rosters() const;
     ChatTabs *tabs() const;
     void followTabs();
@@ -111,6 +113,11 @@ private:
     WorkspaceSwitch workspaces_;
     std::unique_ptr<Personnel> personnel_;
     std::unique_ptr<ProjectThreads> threads_;
+    struct Left {
+        std::unique_ptr<Personnel> personnel;
+        std::unique_ptr<ProjectThreads> threads;
+    };
+    std::map<QString, Left> left_; // where chats are still open, by the workspace's handle
     std::unique_ptr<Toolbox> toolbox_;
     std::shared_ptr<Artifacts> artifacts_;
     std::shared_ptr<Sites> sites_;

@@ -78,6 +78,7 @@ TEST(ChatTranscript, TellsOnceWhenAnAgentHasArrangedTheWorkspace)
     EXPECT_EQ(ends("Organize", true), 1);
     EXPECT_EQ(ends("Agent", true), 2);
     EXPECT_EQ(ends("Edit", true, "~/workspace/agents/ada/AGENT.md"), 3);
+    EXPECT_EQ(ends("Assign", true), 4);
     transcript.follow(items);
-    EXPECT_EQ(told, 3);
+    EXPECT_EQ(told, 4);
 }

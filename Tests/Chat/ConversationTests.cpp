@@ -145,7 +145,7 @@ TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
         Agents::setBrain(other, ada);
         return Agents::read(Agents::folder() + "/ada");
     });
-    OpenChats::shared().renew(ada, place);
+    OpenChats::shared().renew(QList{ada}, place);
     main->send("Are you there?");
     ASSERT_TRUE(rests(*main));
     EXPECT_TRUE(main->live()->session()->model == other);

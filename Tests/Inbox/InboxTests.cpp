@@ -129,6 +129,12 @@ TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
         EXPECT_TRUE(QTest::qWaitFor([&] { return archive.cards()->rows().size() == 2; }));
     }
     EXPECT_TRUE(QTest::qWaitFor([&] { return kept().size() == 2; }, 20000));
+
+    const Workspace deleted{.handle = "deleted", .folder = workspace.filePath("deleted")}; // while it had a question
+    InboxArchive late(deleted);
+    late.keep(card(0), "Yes");
+    QTest::qWait(200);
+    EXPECT_FALSE(QFileInfo::exists(deleted.folder));
 }
 
 TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)

@@ -1,7 +1,9 @@
 #include "Asked.h"
+#include "Failing.h"
 #include "Projects/ProjectCandidates.h"
 #include "Projects/ProjectThreads.h"
 #include "Records/ProjectMembership.h"
+#include "Sessions/AgentsChats.h"
 #include "Sessions/Sessions.h"
 #include "Staff/MemberList.h"
 
@@ -75,8 +77,16 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     Conversation *thread = threads.tabs()->shown();
     thread->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return thread->live() && thread->live()->isRunning(); }));
+    Task asked([&] { // in a chat that no window shows
+        return AgentsChats::turn(own, [] {
+            sleepFor(std::chrono::hours(1));
+            return ProviderReply();
+        });
+    });
+    QTest::qWait(50);
     const Asked removal([&](Outcome *outcome) { projects->remove(*projects->project("site"), outcome); });
     EXPECT_EQ(removal.trouble, "");
+    EXPECT_EQ(failure([&] { asked.get(); }), "@own was removed while it worked on this.");
     EXPECT_EQ(threads.chosen(), "");
     QTest::qWait(300);
     EXPECT_FALSE(QDir(project.ownFolder()).exists());

@@ -2,6 +2,7 @@
 #include "Platform/Task.h"
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
+#include "Records/Routine.h"
 #include "Sessions.h"
 #include "Sessions/AgentsChats.h"
 #include "Sessions/OutsideHooks.h"
@@ -127,6 +128,25 @@ TEST_F(Conversations, EndWithTheAgentThatWasAsked)
         Agents::change(agents["bo"], {.role = "Cook"}); // somebody else by now
     });
     EXPECT_NE(asked(), before);
+}
+
+TEST_F(Conversations, LeaveTheNextAgentOfTheNameNothingToDo)
+{
+    const auto [project, routine] = within([] {
+        const Project book = Projects::create({.name = "Book", .handle = "book"}, Projects::folder());
+        ProjectTasks::write({.tasks = {{.id = 1, .title = "Write", .owner = "cy"},
+                                 {.id = 2, .title = "Plan", .owner = "cy", .status = ProjectTask::Status::Done}}},
+            book);
+        const Schedule schedule = Schedule::read("0 8 * * *", QTimeZone::utc());
+        return std::pair(book,
+            Routines::create({.name = "Tidy", .agent = "cy", .prompt = "Tidy up", .schedule = schedule}, QDateTime::currentDateTimeUtc(),
+                Routines::folder()));
+    });
+    within([&] { AgentsChats::remove(agents["cy"]); });
+    const QList<ProjectTask> tasks = ProjectTasks::read(project).tasks;
+    EXPECT_EQ(tasks[0].owner, "");
+    EXPECT_EQ(tasks[1].owner, "cy"); // that one did it
+    EXPECT_EQ(Routines::read(routine.folder).pausedBecause, "Paused because @cy was removed.");
 }
 
 TEST_F(Conversations, BringBackWhatWasRead)

@@ -1,5 +1,6 @@
 #include "Asked.h"
 #include "Chat/Composer/Drafts.h"
+#include "Chat/OpenChats.h"
 #include "Sessions/Sessions.h"
 #include "Shared/FormTexts.h"
 #include "Staff/StaffLists.h"
@@ -62,6 +63,60 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     EXPECT_EQ(Drafts::shared().of("main/ada", place)->text(), "");
     EXPECT_TRUE(FormTexts::shared().of("Agent/ada", place).isEmpty());
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
+}
+
+TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
+{
+    const auto personnel = window();
+    const auto read = [&] {
+        int left = 2;
+        personnel->agents()->refresh([&] { --left; });
+        personnel->teams()->refresh([&] { --left; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return left == 0; }));
+    };
+    personnel->toggleAgent("ada");
+    Conversation *const main = personnel->tabs()->mainChat();
+    const auto answers = [&] {
+        personnel->tabs()->mainChat()->send("Hello");
+        EXPECT_TRUE(rests(personnel->tabs()->mainChat()));
+        return personnel->tabs()->mainChat()->live()->session()->agent.instructions;
+    };
+    answers();
+
+    // A slip that is mended later.
+    const QString record = workspace.filePath("agents/ada/AGENT.md"), before = *Files::textIfReadable(record);
+    write("agents/ada/AGENT.md", "---\nname: Ada");
+    read();
+    write("agents/ada/AGENT.md", (before + "\nBe brief.").toUtf8());
+    read();
+    personnel->toggleAgent("ada");
+    EXPECT_EQ(personnel->tabs()->mainChat(), main);
+    EXPECT_TRUE(answers().endsWith("Be brief."));
+
+    // Somebody else by now, in the middle of a turn.
+    main->draft()->setText("half written");
+    main->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return main->live()->isRunning() && main->live()->items().rows().last().text.size() > 20; }));
+    ASSERT_TRUE(QDir(workspace.filePath("agents/ada")).removeRecursively());
+    within([] { Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder()}, Agents::folder()); });
+    read();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
+    QTest::qWait(500); // the old turn has ended
+    EXPECT_TRUE(personnel->tabs()->mainChat()->transcript().entries().isEmpty());
+    EXPECT_EQ(personnel->tabs()->mainChat()->draft()->text(), "");
+    EXPECT_FALSE(within([&] { return MainChats::info(ada); }));
+
+    const Team team = within([] { return Teams::create({.name = "Menu", .handle = "menu"}, Teams::folder()); });
+    read();
+    personnel->toggleTeam("menu");
+    within([&] { Teams::change(team, {.name = "Kitchen"}); });
+    read();
+    EXPECT_EQ(personnel->tabs()->mainChat()->partner(), "Kitchen");
+    ASSERT_TRUE(QDir(workspace.filePath("teams/menu")).removeRecursively());
+    read();
+    QTest::qWait(300);
+    EXPECT_TRUE(OpenChats::shared().in(place.handle).size() == 1);
+    EXPECT_FALSE(QFileInfo::exists(workspace.filePath("teams/menu")));
 }
 
 TEST_F(PersonnelTest, KeepsTheChatsOfEachAgentInTabs)

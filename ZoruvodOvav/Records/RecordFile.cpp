@@ -56,6 +56,16 @@ QStringList RecordFile::folders(const QString &folder, const QString &file)
     return folders;
 }
 
+std::optional<RecordFile::Births> RecordFile::births(const QString &folder)
+{
+    if (!QFileInfo(folder).isReadable())
+        return {};
+    Births births;
+    for (const QFileInfo &record : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        births[record.fileName()] = record.birthTime();
+    return births;
+}
+
 QString RecordFile::handleFor(const QString &name, const QString &otherwise, const QStringList &taken)
 {
     static const QRegularExpression sign("[\\p{L}\\p{N}]");

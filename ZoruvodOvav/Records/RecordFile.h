@@ -33,6 +33,11 @@ QString withoutComments(const QString &body);
 // The visible folders in `folder` that hold a file of this name, sorted by their own names. None when it can't be listed.
 QStringList folders(const QString &folder, const QString &file);
 
+// When the folder of each record was made, by its handle: one that was made anew is another record. A record that can't be read is there
+// all the same. Nothing when it can't be told which there are.
+using Births = QMap<QString, QDateTime>;
+std::optional<Births> births(const QString &folder);
+
 // The handle that a new record gets by its name. A name that has letters or numbers, but none that a handle can begin with ("研究",
 // "2025"), gives `otherwise`, with a number when that is taken. One without any gives none.
 QString handleFor(const QString &name, const QString &otherwise, const QStringList &taken = {});

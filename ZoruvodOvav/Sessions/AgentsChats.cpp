@@ -2,7 +2,9 @@
 
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
+#include "Platform/Trouble.h"
 #include "Records/ProjectTask.h"
+#include "Records/Routine.h"
 #include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/Saved/SessionFile.h"
@@ -30,22 +32,36 @@ static void removeSeat(const QString &seat)
     ++shared->removals; // a chat that has it open writes nothing more there
 }
 
-// Whoever does its tasks next begins them in a session of their own.
+// Whoever does its open tasks next begins them in a session of their own.
 static void leaveTasks(const Agent &agent, const Project &project, const SessionStore &store)
 {
     const std::lock_guard lock(ProjectTasks::changing);
     const TaskList before = ProjectTasks::read(project);
     TaskList list = before;
-    for (ProjectTask &task : list.tasks)
-        if (const std::optional<SessionInfo> session = store.info(task.session);
-            session && session->agent == agent.handle && task.status != ProjectTask::Status::Done)
+    for (ProjectTask &task : list.tasks) {
+        if (task.status == ProjectTask::Status::Done)
+            continue;
+        if (task.owner == agent.handle)
+            task.owner.clear();
+        if (const std::optional<SessionInfo> session = store.info(task.session); session && session->agent == agent.handle)
             task.session.clear();
+    }
     if (list != before)
         ProjectTasks::write(list, project);
 }
 
+static void pauseRoutines(const Agent &agent)
+{
+    for (const Routine &routine : Routines::done(agent, Routines::discover().routines))
+        if (!routine.isPaused)
+            troubleWith([&] {
+                Routines::setPaused(true, routine, "Paused because @" + agent.handle + " was removed.", QDateTime::currentDateTimeUtc());
+            });
+}
+
 QStringList AgentsChats::remove(const Agent &agent)
 {
+    pauseRoutines(agent);
     QStringList gone;
     const SessionStore store;
     for (const SessionInfo &thread : store.list(agent)) {

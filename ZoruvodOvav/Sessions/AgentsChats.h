@@ -11,8 +11,9 @@ namespace AgentsChats {
 // Runs a turn of the agent's in a chat that isn't its own. It ends when the agent is removed, and fails.
 ProviderReply turn(const Agent &agent, const std::function<ProviderReply()> &work);
 
-// Removes the agent's threads, but for those in projects, and what it remembers of group chats and of tasks that aren't done: the next
-// one of its handle goes on with none of it. Gives the IDs of the threads.
+// Removes the agent's threads, but for those in projects, and what it remembers of group chats and of tasks that aren't done. These
+// tasks belong to nobody then, and its routines are paused: the next one of its handle goes on with none of it. Gives the IDs of the
+// threads.
 QStringList remove(const Agent &agent);
 
 }

@@ -76,6 +76,7 @@ public:
 
     void rename(const QString &name); // also in the middle of a turn
     void remove(); // its file
+    void abandon() { ++file_->removals; } // its folder is somebody else's by now: nothing more is written there
 
     // Takes up what another session of the same chat has saved, unless this one is in the middle of a turn, which did so itself. Saves
     // what couldn't be saved before.

@@ -43,7 +43,7 @@ void ChatTranscript::follow(const LiveItems &items)
 // An agent may arrange the workspace, also one that was only asked here, and also by changing a record's file.
 void ChatTranscript::heed(qsizetype first, qsizetype last)
 {
-    static const QSet<QString> arranging{"Organize", "Agent"}; // the labels of the tools
+    static const QSet<QString> arranging{"Organize", "Agent", "Plan", "Split", "Assign", "Task"}; // the labels of the tools
     static const QRegularExpression record(R"(\b(AGENT|PERSON|TEAM|PROJECT)\.md\b)");
     const qsizetype before = arranged_.size();
     for (const LiveItem &item : items_->rows().mid(first, last + 1 - first)) {

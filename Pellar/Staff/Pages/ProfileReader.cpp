@@ -1,6 +1,15 @@
 #include "Staff/Pages/ProfileReader.h"
 
 #include "Platform/Trouble.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
+
+ProfileReader::ProfileReader(QObject *parent) : QObject(parent)
+{
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::arranged, this, [this] {
+        if (isSeen_)
+            refresh();
+    });
+}
 
 static ProfileReader::Whose recordIn(const QVariant &value)
 {

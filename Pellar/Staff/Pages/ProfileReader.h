@@ -23,7 +23,7 @@ class ProfileReader : public QObject {
 
 public:
     using Whose = std::variant<std::monostate, Agent, Person, Team, Project>;
-    using QObject::QObject;
+    explicit ProfileReader(QObject *parent = nullptr);
 
     QVariant whose() const;
     void setWhose(const QVariant &whose);

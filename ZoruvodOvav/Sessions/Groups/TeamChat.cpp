@@ -165,6 +165,11 @@ auto TeamChat::inTurn(Work work)
     return RunningWork::run(place_, [&] { return file_->turn(refusal, [&] { return Workspaces::within(workspace, turn); }); });
 }
 
+void TeamChat::abandon()
+{
+    ++file_->removals;
+}
+
 void TeamChat::keep(const TeamChats::Kept &kept)
 {
     const std::lock_guard lock(file_->writing);

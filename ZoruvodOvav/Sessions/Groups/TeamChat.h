@@ -67,6 +67,7 @@ public:
 
     // Takes up what was said through another `TeamChat` of the same chat.
     void refresh();
+    void abandon(); // its folder is somebody else's by now: nothing more is written there
     // Grows whenever that brought something new.
     qint64 revision() const;
 
