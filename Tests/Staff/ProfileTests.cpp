@@ -1,5 +1,6 @@
 #include "Chat/OpenChats.h"
 #include "Sessions/Sessions.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Staff/Pages/PersonWork.h"
 #include "Staff/Pages/ProfileSide.h"
 
@@ -83,4 +84,11 @@ TEST_F(ProfileTest, GathersWhatAPersonHasToDo)
     ASSERT_EQ(work.tasks().size(), 2);
     EXPECT_EQ(work.tasks().first().project.name, "beta"); // the other is done
     EXPECT_TRUE(work.projects().isEmpty()); // nobody made her a member
+
+    within([] {
+        const Project beta = *Projects::named("beta", Projects::folder());
+        ProjectTasks::write({.tasks = {{.id = 1, .title = "a", .owner = "cleo"}, {.id = 2, .title = "b", .owner = "cleo"}}}, beta);
+    });
+    emit WorkspaceChanges::shared().arranged(); // while the page is on screen
+    EXPECT_TRUE(QTest::qWaitFor([&] { return work.tasks().size() == 3; }));
 }
