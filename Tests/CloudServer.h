@@ -538,7 +538,7 @@ private:
             proofs_[grant] = id;
             return {{"url", "/v1/files/" + id + "?grant=" + grant}, {"expires", expires}};
         }
-        useProof(name.section("?grant=", 1), id);
+        require(proofs_.value(name.section("?grant=", 1)) == id, 403);
         return {{"id", id}, {"media", file.media}, {"generated", file.generated}, {"data", file.data.toBase64().toStdString()},
             {"expires", expires + 86'400}};
     }

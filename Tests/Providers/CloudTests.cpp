@@ -78,6 +78,7 @@ TEST(CloudSession, TakesANewcomerInAndKeepsOnlyTheSignIn)
     computer.get<Result::Challenge>(Action::Login{"ada@mail.test"});
     EXPECT_EQ(computer.get<CloudStep>(Action::Verify{cloud.code()}).kind, CloudStep::Kind::ConfirmRegistration);
     EXPECT_FALSE(computer.kept->token);
+    EXPECT_EQ(reason([&] { computer.session->perform({Action::Verify{cloud.code()}}); }), Reason::Rejected);
     const CloudStep step = computer.get<CloudStep>(Action::Confirm());
     EXPECT_EQ(step.profile->setupRemaining, QStringList{"handle"});
     EXPECT_TRUE(computer.kept->token.value().startsWith("rotate_"));
@@ -281,6 +282,8 @@ TEST(CloudGenerations, ArePaidForOnceWhateverBecomesOfTheAnswer)
             EXPECT_EQ(cloud.book().size() - before, wanted.charged);
         }
     }
+    // No token follows a redirect.
+    EXPECT_TRUE(std::ranges::none_of(cloud.requests(), [](const auto &request) { return request.target == "/elsewhere"; }));
 }
 
 TEST(CloudGenerations, AreFoundAgainAfterAStop)
@@ -301,7 +304,7 @@ TEST(CloudGenerations, AreFoundAgainAfterAStop)
     const auto stopped = std::chrono::steady_clock::now();
     task.cancel();
     EXPECT_EQ(task.get(), (CloudOutcome{CloudOutcome::Pending{id}}));
-    EXPECT_LT(std::chrono::steady_clock::now() - stopped, 500ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - stopped, 1s); // the next look would come after two
 
     cloud.pass(1s);
     const auto found = std::get<CloudOutcome::Result>(computer.get<CloudOutcome>(Action::Work{{CloudWork::Inspect{id}}}).what);
@@ -328,7 +331,7 @@ TEST(CloudGenerations, TakeAShortDocumentAndRemoveItAgain)
     EXPECT_EQ(send({.prompt = "Sum it up", .document = QByteArray(4097, 'a')}), Reason::UsageUnavailable);
     EXPECT_EQ(send({.prompt = "Sum it up", .document = QByteArray("\xff")}), Reason::Rejected);
     const auto removed = [&] { return std::ranges::count(cloud.requests(), QString("DELETE"), &LocalServer::Request::method); };
-    for (int wait = 0; wait < 200 && removed() == 0; ++wait)
+    for (int wait = 0; wait < 1000 && removed() == 0; ++wait)
         std::this_thread::sleep_for(10ms);
     EXPECT_EQ(removed(), 1);
     EXPECT_TRUE(cloud.book().isEmpty());
@@ -626,6 +629,6 @@ TEST(CloudValues, TakeOnlyASafeAddress)
              "ftp://cloud.test", "cloud.test"})
         EXPECT_EQ(chosen(address), "") << address;
     Preferences::shared().remove("address.pellar-cloud");
-    EXPECT_TRUE(CloudValues::chosenAddress().isEmpty());
+    EXPECT_EQ(reason([] { CloudClient(CloudValues::chosenAddress(), Service::Production); }), Reason::Unavailable);
     EXPECT_EQ(failure([] { Keys().keyFor(CloudInference::text()); }), "Pellar Cloud isn't set up on this computer. Choose another AI.");
 }

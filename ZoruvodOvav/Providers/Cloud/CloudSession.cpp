@@ -280,7 +280,8 @@ Result CloudSession::run(const Action::Login &login)
 
 Result CloudSession::run(const Action::Verify &verify)
 {
-    require(challenge_ && !pair_ && !challenge_->email.isEmpty(), CloudFailure::Expired);
+    require(!pair_); // a second click on a code that was right ends no sign-in
+    require(challenge_ && !challenge_->email.isEmpty(), CloudFailure::Expired);
     static const QRegularExpression digits("\\A([0-9]{6}|[0-9]{8})\\z");
     require(!challenge_->enrollment || digits.match(verify.code).hasMatch(), CloudFailure::WrongCode);
     const CloudReply reply = client_.request(
