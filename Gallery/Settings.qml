@@ -22,4 +22,5 @@ Item {
     Page { x: 1350; y: 10; width: 340; height: 780; page: "Appearance" }
     Page { x: 1350; y: 800; width: 340; height: 690; page: "Permissions" }
     Page { x: 10; y: 1170; width: 340; height: 320; page: "General" }
+    Page { x: 360; y: 1170; width: 310; height: 320; page: "Update" }
 }

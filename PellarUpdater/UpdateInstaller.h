@@ -19,7 +19,6 @@ private:
 
     UpdateManifest install();
     void copyBeside();
-    void keepReplaced();
     void recover(QString trouble);
     void rollBack();
     bool open(const QStringList &arguments = {});

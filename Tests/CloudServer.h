@@ -557,7 +557,7 @@ private:
     {
         QImage image(512, 512, QImage::Format_RGB32);
         image.fill(QColor::fromHsv(qHash(prompt) % 360, 160, 220));
-QPainter(&image).drawEllipse(image.rect().adjusted(64, 64, -64, -64)); // letters need more of the program than a server has
+        QPainter(&image).drawEllipse(image.rect().adjusted(64, 64, -64, -64)); // letters need more of the program than a server has
         QByteArray data;
         QBuffer buffer(&data);
         buffer.open(QIODevice::WriteOnly);

@@ -4,6 +4,7 @@
 #include "Releases.h"
 
 #include <QCoreApplication>
+#include <QProcess>
 #include <QTest>
 
 // A program of build 6 is installed, and build 7 is staged.
@@ -131,4 +132,21 @@ TEST_F(InstalledUpdates, IsTidiedUpAfterWhenItWasKilled)
     EXPECT_EQ(names(app.parentFolder()), QStringList("Pellar.app"));
     EXPECT_EQ(names(state.path), QStringList({"install.lock", "pending.json", "Previous.app", "staged"}));
     EXPECT_EQ(state.previousBundle().readInfo().build(), 5);
+}
+
+TEST_F(InstalledUpdates, AreWhatOpensWhenTheUserCantWait)
+{
+    QFile::remove(app.executable());
+    Files::copy(QCoreApplication::applicationDirPath() + "/testProgram", app.executable());
+    const AppBundle next = build("next", 7);
+    std::optional<InstallLock> lock(state.installLock());
+    QProcess clicked;
+    clicked.start(app.executable(), {"a", "word"});
+    ASSERT_TRUE(clicked.waitForReadyRead());
+    QDir().rename(app.path, state.previousBundle().path);
+    QDir().rename(next.path, app.path);
+    lock.reset();
+    EXPECT_EQ(opened(), "7 a word");
+    clicked.waitForFinished();
+    EXPECT_EQ(clicked.readAll(), "The old build starts.\n");
 }

@@ -1,4 +1,4 @@
-#include "App/ReplacedProgram.h"
+#include "PellarUpdater/ReplacedProgram.h"
 
 #include "PellarUpdater/InstallLock.h"
 #include "PellarUpdater/UpdatePolicy.h"
