@@ -1,6 +1,7 @@
 #include "Chat/OpenChats.h"
 
 #include "Chat/Composer/Drafts.h"
+#include "Shared/FormTexts.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QPointer>
@@ -120,6 +121,7 @@ void OpenChats::closeGone(const QString &kind, const std::optional<RecordFile::B
         }
         close(workspace.handle, isMeant, [] {});
         Drafts::shared().forget(gone, workspace); // at once: the next one of that name may write already
+        FormTexts::shared().forget(kind.left(1).toUpper() + kind.mid(1) + '/' + handle, workspace);
     }
 }
 

@@ -38,7 +38,7 @@ public:
             chat->renew(records);
     }
     // The folders of all records of a kind ("agent", "team", "project"), read after these. Where one is gone since the last time, or is
-    // another one by now, its chats are closed and their drafts forgotten, as when it is removed here.
+    // another one by now, its chats are closed, and what was begun in them and in its form is forgotten, as when it is removed here.
     void closeGone(const QString &kind, const std::optional<RecordFile::Births> &folders, const Workspace &workspace);
     // A team or a project has other members, or another lead.
     void hearSpeakers(const Workspace &workspace);

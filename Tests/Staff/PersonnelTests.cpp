@@ -95,6 +95,7 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
 
     // Somebody else by now, in the middle of a turn.
     main->draft()->setText("half written");
+    FormTexts::shared().keep("Agent/ada", {{"Role", "Half changed"}}, place);
     main->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return main->live()->isRunning() && main->live()->items().rows().last().text.size() > 20; }));
     ASSERT_TRUE(QDir(workspace.filePath("agents/ada")).removeRecursively());
@@ -105,6 +106,7 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
     EXPECT_TRUE(personnel->tabs()->mainChat()->transcript().entries().isEmpty());
     EXPECT_EQ(personnel->tabs()->mainChat()->draft()->text(), "");
     EXPECT_FALSE(within([&] { return MainChats::info(ada); }));
+    EXPECT_TRUE(FormTexts::shared().of("Agent/ada", place).isEmpty());
 
     const Team team = within([] { return Teams::create({.name = "Menu", .handle = "menu"}, Teams::folder()); });
     read();
