@@ -179,7 +179,8 @@ void CloudSession::rotate(const QString &token)
         refuse();
     credentials_->replace(token); // shows that the next one can be kept too: this one is worth nothing once it was used
     const HTTPResponse response = client_.send(client_.makeRequest("POST", "auth", Json{{"op", "refresh"}, {"refresh", token}}, {}));
-    if (response.status >= 400 && response.status <= 499 && response.status != 429)
+    const bool wasTooSlowOrBusy = response.status == 408 || response.status == 429;
+    if (response.status >= 400 && response.status <= 499 && !wasTooSlowOrBusy)
         refuse();
     const Pair pair = pairOf(CloudClient::checked(response, "auth"));
     pair_ = pair;
