@@ -1,7 +1,5 @@
 #include "Assembly/AllTools.h"
-#include "Creations/ExtensionKit.h"
-#include "Creations/StageFindings.h"
-#include "Creations/StageStep.h"
+#include "Creations/Kinds/AllKinds.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
@@ -44,9 +42,10 @@ TEST_F(Library, UsesOnlyWhatWorks)
             const std::string where = (blueprint.name + ": " + stage.name).toStdString();
             EXPECT_LE(Text::count(stage.instructions), 8000) << where;
             for (const StageCheck &check : stage.checks)
-                EXPECT_TRUE(StageChecks::isKnown(check.kind)) << where;
+                EXPECT_TRUE(AllKinds::check(check.kind)) << where;
             for (const QString &line : stage.build + stage.then)
-                EXPECT_TRUE(StageSteps::isKnown(StageSteps::read(line).kind)) << where << line.toStdString();
+                if (const AllKinds::Step *step = AllKinds::step(StageSteps::read(line).kind))
+                    EXPECT_TRUE(step->work || step->installs) << where << line.toStdString();
             texts += stage.instructions;
         }
         for (auto names = toolName.globalMatch(texts); names.hasNext();)

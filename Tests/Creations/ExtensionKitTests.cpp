@@ -1,4 +1,4 @@
-#include "Creations/ExtensionKit.h"
+#include "Creations/Kinds/Extensions/ExtensionKit.h"
 #include "Failing.h"
 #include "FolderTest.h"
 #include "Records/Workspace.h"

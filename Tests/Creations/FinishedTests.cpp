@@ -1,5 +1,6 @@
-#include "Creations/Finished.h"
 #include "Creations/Services.h"
+#include "Creations/StageStep.h"
+#include "Failing.h"
 #include "FolderTest.h"
 #include "Formats/Archive.h"
 #include "Platform/Programs/Programs.h"
@@ -10,7 +11,10 @@
 
 class FinishedFiles : public FolderTest {
 protected:
-    QString build(const QString &line) const { return Finished::build(StageSteps::read(line), folder.path()).value_or(""); }
+    QString build(const QString &line) const
+    {
+        return failure([&] { StageSteps::take(StageSteps::read(line), {.title = "Q&A", .folder = folder.path()}); });
+    }
 
     // The text of each page.
     QStringList pages(const QString &pdf) const
@@ -72,7 +76,6 @@ TEST_F(FinishedFiles, AreTypesetAsTheirKindWantsIt)
 TEST_F(FinishedFiles, OpenInOfficePrograms)
 {
     write("a.md", "Hi\x07 **A < B**  \nthere\n\n1. One\n2. Two\n\nThen:\n\n3. Three\n\nEnd [site](https://x.test/?a&b \"Title\")");
-    write("creation.json", R"({"title": "Q&A"})");
     EXPECT_EQ(build("docx a.md out/a.docx"), "");
     EXPECT_TRUE(unpacked("out/a.docx", "docProps/core.xml").contains("<dc:title>Q&amp;A</dc:title>"));
     EXPECT_TRUE(unpacked("out/a.docx", "word/document.xml")

@@ -5,24 +5,21 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-using Kind = StageCheck::Kind;
-
 TEST(StageChecks, AreReadFromTheirLines)
 {
     const QList<std::pair<QString, StageCheck>> lines{
-        {"json app.json name devices", {.kind = Kind::Json, .paths = {"app.json"}, .names = {"name", "devices"}}},
-        {"links ./site more words", {.kind = Kind::Links, .paths = {"./site"}}},
-        {" words  notes.md 300 ", {.kind = Kind::Words, .paths = {"notes.md"}, .minimum = 300}},
-        {"sections NOTES.md The goal || Plan", {.kind = Kind::Sections, .paths = {"NOTES.md"}, .names = {"The goal", "Plan"}}},
+        {"json app.json name devices", {.kind = "json", .paths = {"app.json"}, .names = {"name", "devices"}}},
+        {"links ./site more words", {.kind = "links", .paths = {"./site"}}},
+        {" words  notes.md 300 ", {.kind = "words", .paths = {"notes.md"}, .minimum = 300}},
+        {"sections NOTES.md The goal || Plan", {.kind = "sections", .paths = {"NOTES.md"}, .names = {"The goal", "Plan"}}},
         {"listed outline.json parts.chapters.file chapters",
-            {.kind = Kind::Listed, .paths = {"outline.json", "chapters"}, .list = "parts.chapters", .field = "file"}},
-        {"filmed script.json clips film.mp4", {.kind = Kind::Filmed, .paths = {"script.json", "clips", "film.mp4"}}},
-        {"dived a.json b.json c.json review", {.kind = Kind::Dived, .paths = {"a.json", "b.json", "c.json"}, .option = "review"}},
-        {"brand brand.json page", {.kind = Kind::Brand, .paths = {"brand.json", "page"}}},
-        {"brand brand.json guide page", {.kind = Kind::Brand, .paths = {"brand.json", "guide"}, .option = "page"}},
-        {"routes app.json pages make   serve now",
-            {.kind = Kind::Routes, .paths = {"app.json"}, .list = "pages", .command = "make serve now"}},
-        {"run   make  test ", {.kind = Kind::Run, .command = "make  test"}},
+            {.kind = "listed", .paths = {"outline.json", "chapters"}, .list = "parts.chapters", .field = "file"}},
+        {"filmed script.json clips film.mp4", {.kind = "filmed", .paths = {"script.json", "clips", "film.mp4"}}},
+        {"dived a.json b.json c.json review", {.kind = "dived", .paths = {"a.json", "b.json", "c.json"}, .option = "review"}},
+        {"brand brand.json page", {.kind = "brand", .paths = {"brand.json", "page"}}},
+        {"brand brand.json guide page", {.kind = "brand", .paths = {"brand.json", "guide"}, .option = "page"}},
+        {"routes app.json pages make   serve now", {.kind = "routes", .paths = {"app.json"}, .list = "pages", .command = "make serve now"}},
+        {"run   make  test ", {.kind = "run", .command = "make  test"}},
     };
     for (const auto &[line, check] : lines)
         EXPECT_EQ(StageChecks::parse(line), check) << qPrintable(line);
@@ -56,6 +53,27 @@ TEST(StageChecks, SayWhatIsWrongWithALine)
     };
     for (const auto &[line, message] : lines)
         EXPECT_EQ(failure([line = line] { StageChecks::parse(line); }), message);
+}
+
+TEST(StageChecks, SayWhatTheirLineDemands)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"json app.json name devices", "app.json is valid JSON with “name”, “devices”"},
+        {"words chapters 300", "chapters has at least 300 words (each file, for a folder)"},
+        {"listed outline.json chapters.file text", "every file in outline.json's chapters is a file in text"},
+        {"deck slides.json deck",
+            "the presentation in deck has every slide in slides.json, and nothing on a slide runs off it, is too small to read, or fails "
+            "to "
+            "load"},
+        {"brand brand.json guide page",
+            "brand.json is a whole brand: a name, seven colors with enough contrast where one is read on another, fonts that end in a "
+            "generic family, and two to five words for its voice; guide/logo.svg and guide/mark.svg are plain SVG files, and the guide "
+            "page shows the logo and every color"},
+        {"routes app.json pages make serve", "the program starts (make serve) and answers every GET in app.json's pages with a page"},
+        {"run make test", "this command succeeds: make test"},
+    };
+    for (const auto &[line, summary] : cases)
+        EXPECT_EQ(StageChecks::summary(StageChecks::parse(line)), summary);
 }
 
 TEST(StageChecks, FindAndNameTheTextsOfACreation)

@@ -4,14 +4,12 @@
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/UserQuestion.h"
 
-using Check = StageCheck::Kind;
-
 // The command lines of a stage.
 static QStringList commandsOf(const Blueprint::Stage &stage)
 {
     QStringList commands;
     for (const QString &line : stage.build + stage.then)
-        if (StageSteps::read(line).kind == StageStep::Kind::Command)
+        if (StageSteps::read(line).kind.isEmpty())
             commands.append(line);
     for (const StageCheck &check : stage.checks)
         if (!check.command.isEmpty())
@@ -21,9 +19,7 @@ static QStringList commandsOf(const Blueprint::Stage &stage)
 
 static bool putsTogether(const Blueprint::Stage &stage)
 {
-    static const QList<Check> running{Check::Shown, Check::Serves, Check::Packaged, Check::Routes, Check::Run};
-    return !stage.build.isEmpty() || !stage.then.isEmpty() ||
-        std::ranges::any_of(stage.checks, [](const StageCheck &check) { return running.contains(check.kind); });
+    return !stage.build.isEmpty() || !stage.then.isEmpty() || std::ranges::any_of(stage.checks, StageChecks::runsSomething);
 }
 
 std::optional<PermissionRequest> StageRequests::toRun(

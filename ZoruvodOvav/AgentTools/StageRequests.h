@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Creations/ExtensionKit.h"
+#include "Creations/Kinds/Extensions/ExtensionKit.h"
 #include "Records/Creation.h"
 #include "Tools/ToolContext.h"
 

@@ -1,6 +1,5 @@
 #include "Creations/CreationBrief.h"
 
-#include "Creations/StageSummary.h"
 #include "Formats/PathPattern.h"
 
 static const QString howToChange =

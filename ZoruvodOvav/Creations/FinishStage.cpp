@@ -1,15 +1,11 @@
 #include "Creations/FinishStage.h"
 
-#include "Creations/Finished.h"
-#include "Creations/StageFindings.h"
+#include "Creations/Kinds/AllKinds.h"
 #include "Creations/StagePrograms.h"
-#include "Creations/StageStep.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Wait.h"
-#include "Web/SVGEmbed.h"
-#include "Web/SVGPicture.h"
 
 #include <QDir>
 
@@ -21,7 +17,7 @@ namespace {
 // One creation's stages at work in its folder. What goes wrong is given as text: nothing when all is well.
 class StageWork {
 public:
-    StageWork(const Creation &creation, const StageQuestions &questions) : folder_(creation.folder), questions_(questions) { }
+    StageWork(const Creation &creation, const StageQuestions &questions) : creation_(creation), questions_(questions) { }
 
     QStringList problems(const Stage &stage);
     std::optional<QString> followUp(const Stage &stage);
@@ -31,11 +27,12 @@ public:
 
 private:
     std::optional<QString> run(const QString &line);
-    std::optional<QString> install(const StageStep &step);
+    std::optional<QString> install(const StageStep &step, ExtensionKit::Kind kind);
     std::optional<QString> missing(const QString &path) const;
     QString preview(const Stage &stage) const;
 
-    const QString folder_;
+    const Creation creation_;
+    const QString folder_ = creation_.folder;
     const StageQuestions &questions_;
     QMap<QString, Extension> agreed_; // with the approval of the stage, by the line that installs it
 };
@@ -44,30 +41,23 @@ std::optional<QString> StageWork::run(const QString &line)
 {
     throwIfCancelled();
     const StageStep step = StageSteps::read(line);
-    if (!StageSteps::isKnown(step.kind))
-        return "this version of the harness can't do that, so the stage can't be finished here: tell the user.";
-    const auto file = [&](qsizetype at) { return folder_ + '/' + step.words[at]; };
-    if (step.makesFile())
-        return Finished::build(step, folder_);
-    if (step.installs())
-        return install(step);
-    if (step.kind == StageStep::Kind::Embed)
-        return SVGEmbed::embed(file(0), file(1), folder_);
-    if (step.kind == StageStep::Kind::Draw)
-        return SVGPicture::drawAll(file(0));
-    return StageChecks::run(line, folder_);
+    if (step.kind.isEmpty())
+        return StageChecks::run(line, folder_);
+    if (const auto extension = AllKinds::step(step.kind)->installs)
+        return install(step, *extension);
+    try {
+        StageSteps::take(step, creation_);
+        return {};
+    } catch (const Failure &failure) {
+        return failure.message();
+    }
 }
 
-static ExtensionKit::Kind kindOf(const StageStep &step)
-{
-    return step.kind == StageStep::Kind::InstallSkill ? ExtensionKit::Kind::Skill : ExtensionKit::Kind::Blueprint;
-}
-
-std::optional<QString> StageWork::install(const StageStep &step)
+std::optional<QString> StageWork::install(const StageStep &step, ExtensionKit::Kind kind)
 {
     try {
         const auto agreed = agreed_.constFind(step.line);
-        const Extension extension = agreed != agreed_.cend() ? *agreed : ExtensionKit::read(kindOf(step), step.words[0], folder_);
+        const Extension extension = agreed != agreed_.cend() ? *agreed : ExtensionKit::read(kind, step.words[0], folder_);
         if (extension.changes.isEmpty())
             return {};
         if (agreed == agreed_.cend() && !questions_.install(extension))
@@ -113,7 +103,7 @@ QStringList StageWork::problems(const Stage &stage)
     for (const StageCheck &check : stage.checks) {
         throwIfCancelled();
         try {
-            problems += StageChecks::found(check, folder_);
+            problems += StageChecks::found(check, creation_);
         } catch (const Failure &failure) {
             problems.append(failure.message());
         }
@@ -155,9 +145,10 @@ std::optional<QString> StageWork::readInstalled(const Stage &stage)
 {
     for (const QString &line : stage.then) {
         const StageStep step = StageSteps::read(line);
+        const AllKinds::Step *kind = AllKinds::step(step.kind);
         try {
-            if (step.installs())
-                agreed_[line] = ExtensionKit::read(kindOf(step), step.words[0], folder_);
+            if (kind && kind->installs)
+                agreed_[line] = ExtensionKit::read(*kind->installs, step.words[0], folder_);
         } catch (const Failure &failure) {
             return failedAfter(stage, line, failure.message());
         }
@@ -174,6 +165,14 @@ bool StageWork::approve(const Stage &stage) const
     return questions_.approve(stage, installed.isEmpty() ? preview(stage) : installed.join("\n\n"), !installed.isEmpty());
 }
 
+}
+
+QStringList StageChecks::found(const StageCheck &check, const Creation &creation)
+{
+    if (const AllKinds::Check work = AllKinds::check(check.kind))
+        return work(check, creation);
+    throw Failure(
+        "This version of the harness can't do the check “" + check.kind + "”, so this stage can't be finished here: tell the user.");
 }
 
 StageResult Creations::finishStage(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Creations/ExtensionKit.h"
+#include "Creations/Kinds/Extensions/ExtensionKit.h"
 #include "Records/Creation.h"
 
 #include <variant>
@@ -31,5 +31,12 @@ QStringList rebuild(const Creation &creation, const Blueprint &blueprint, const 
 
 // Since the last save point.
 QStringList changedFiles(const Creation &creation);
+
+}
+
+namespace StageChecks {
+
+// What is wrong, a sentence each; none when the check passes. Fails with one when the check can't be done.
+QStringList found(const StageCheck &check, const Creation &creation);
 
 }

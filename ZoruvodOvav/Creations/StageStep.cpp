@@ -1,40 +1,31 @@
 #include "Creations/StageStep.h"
 
-#include "Records/StageCheck.h"
+#include "Creations/Kinds/AllKinds.h"
+#include "Platform/Failure.h"
 
 #include <algorithm>
 
-using Kind = StageStep::Kind;
-
-// How many files and folders stand behind a kind's word.
-static qsizetype pathsOf(Kind kind)
+static bool areInside(const QStringList &paths)
 {
-    switch (kind) {
-    case Kind::Draw:
-    case Kind::Install:
-    case Kind::InstallSkill:
-    case Kind::InstallBlueprint:
-        return 1;
-    case Kind::Join:
-    case Kind::Digest:
-    case Kind::Mix:
-        return 3;
-    default:
-        return 2;
-    }
+    return std::ranges::all_of(paths, StageChecks::isInside);
 }
 
 StageStep StageSteps::read(const QString &line)
 {
     const QStringList words = line.split(' ', Qt::SkipEmptyParts);
-    StageStep step{.kind = valueNamed<Kind>(words.value(0)).value_or(Kind::Command), .line = line, .words = words.mid(1)};
-    const bool fits = step.words.size() == pathsOf(step.kind) && std::ranges::all_of(step.words, StageChecks::isInside);
-    return step.makesFile() || (step.kind != Kind::Command && fits) ? step : StageStep{.line = line};
+    const AllKinds::Step *step = AllKinds::step(words.value(0));
+    if (!step || (!step->makesFile && (words.size() != step->paths + 1 || !areInside(words.mid(1)))))
+        return {.line = line};
+    return {.kind = words[0], .line = line, .words = words.mid(1)};
 }
 
-bool StageSteps::isKnown(Kind kind)
+void StageSteps::take(const StageStep &step, const Creation &creation)
 {
-    static const QList<Kind> later{Kind::Join, Kind::Inventory, Kind::Bibliography, Kind::Digest, Kind::Mix, Kind::Pdf, Kind::Tokens,
-        Kind::Install, Kind::Cite};
-    return !later.contains(kind);
+    const AllKinds::Step *kind = AllKinds::step(step.kind);
+    if (!kind || !kind->work)
+        throw Failure("this version of the harness can't do that, so the stage can't be finished here: tell the user.");
+    const QStringList paths = step.words.mid(0, kind->paths);
+    if (paths.size() < kind->paths || !areInside(paths))
+        throw Failure("“" + step.line.simplified() + "” needs its files, as paths inside the creation.");
+    kind->work(step, creation);
 }

@@ -8,7 +8,7 @@
 #include <QDir>
 #include <algorithm>
 
-static bool hasCheck(const Blueprint &blueprint, const QList<StageCheck::Kind> &kinds)
+static bool hasCheck(const Blueprint &blueprint, const QStringList &kinds)
 {
     return std::ranges::any_of(blueprint.stages, [&](const Blueprint::Stage &stage) {
         return std::ranges::any_of(stage.checks, [&](const StageCheck &check) { return kinds.contains(check.kind); });
@@ -17,12 +17,12 @@ static bool hasCheck(const Blueprint &blueprint, const QList<StageCheck::Kind> &
 
 bool Blueprint::makesApps() const
 {
-    return hasCheck(*this, {StageCheck::Kind::Shown});
+    return hasCheck(*this, {"shown"});
 }
 
 bool Blueprint::makesPrograms() const
 {
-    return hasCheck(*this, {StageCheck::Kind::Serves, StageCheck::Kind::Packaged});
+    return hasCheck(*this, {"serves", "packaged"});
 }
 
 // Its failures have no full stop.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Names.h"
 #include "Platform/Record.h"
 #include "Records/StageCheck.h"
 

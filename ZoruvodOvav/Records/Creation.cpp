@@ -182,7 +182,7 @@ std::optional<Checklist> Creations::checklist(const Creation &creation)
         return {};
     for (const Blueprint::Stage &stage : blueprint->stages)
         for (const StageCheck &check : stage.checks)
-            if (check.kind == StageCheck::Kind::Checklist)
+            if (check.kind == "checklist")
                 if (const std::optional<QString> text = Files::textIfReadable(creation.folder + '/' + check.paths.first()))
                     return Checklist::read(*text);
     return {};

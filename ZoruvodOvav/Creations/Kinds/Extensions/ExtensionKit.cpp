@@ -1,7 +1,6 @@
-#include "Creations/ExtensionKit.h"
+#include "Creations/Kinds/Extensions/ExtensionKit.h"
 
-#include "Creations/StageFindings.h"
-#include "Creations/StageStep.h"
+#include "Creations/Kinds/AllKinds.h"
 #include "Formats/Diff.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
@@ -140,19 +139,14 @@ QStringList ExtensionKit::skillProblems(const QString &path, const QString &crea
 // What a blueprint may use that an agent made: nothing that runs a command.
 static QStringList usableChecks()
 {
-    using Check = StageCheck::Kind;
-    QStringList names;
-    for (const Check kind :
-        {Check::Json, Check::Links, Check::Checklist, Check::Words, Check::Sections, Check::Listed, Check::Table, Check::Filled})
-        if (StageChecks::isKnown(kind))
-            names.append(nameOf(kind));
-    return names;
+    QStringList words{"json", "links", "checklist", "words", "sections", "listed", "table", "filled"};
+    words.removeIf([](const QString &word) { return !AllKinds::check(word); });
+    return words;
 }
 
 static bool isUsable(const StageStep &step)
 {
-    using Step = StageStep::Kind;
-    return QList{Step::Typeset, Step::Docx, Step::Xlsx, Step::Bind, Step::Embed}.contains(step.kind);
+    return QStringList{"typeset", "docx", "xlsx", "bind", "embed"}.contains(step.kind);
 }
 
 static QStringList stageProblems(const QString &file, const QString &path)
@@ -251,6 +245,16 @@ QStringList ExtensionKit::blueprintProblems(const QString &path, const QString &
             builtIn.append(each.name);
     const std::optional<QString> problem = clash(Kind::Blueprint, name, builtIn, creation);
     return problem ? QStringList(*problem) : QStringList();
+}
+
+QStringList ExtensionKit::checkSkill(const StageCheck &check, const Creation &creation)
+{
+    return skillProblems(check.paths.first(), creation.folder);
+}
+
+QStringList ExtensionKit::checkBlueprint(const StageCheck &check, const Creation &creation)
+{
+    return blueprintProblems(check.paths.first(), creation.folder);
 }
 
 static Contents contentsOf(const QString &folder)

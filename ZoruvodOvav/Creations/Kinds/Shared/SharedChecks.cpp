@@ -1,20 +1,20 @@
-#include "Creations/StageFindings.h"
+#include "Creations/Kinds/Shared/SharedChecks.h"
 
-#include "Creations/ExtensionKit.h"
+#include "Creations/Kinds/Extensions/ExtensionKit.h"
+#include "Creations/Services.h"
 #include "Creations/StagePrograms.h"
 #include "Formats/Checklist.h"
 #include "Formats/Documents/HTMLText.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
+#include "Web/HTTP.h"
 #include "Web/WebAddress.h"
 
 #include <QDir>
 #include <QRegularExpression>
 
-using Kind = StageCheck::Kind;
-
-QList<Json> StageChecks::items(const Json &object, const QString &list)
+QList<Json> SharedChecks::items(const Json &object, const QString &list)
 {
     QList<Json> items;
     for (const Json &item : JsonObject::list(object, list.toUtf8().constData())) {
@@ -25,15 +25,15 @@ QList<Json> StageChecks::items(const Json &object, const QString &list)
     return items;
 }
 
-QString StageChecks::needsItems(const QString &file, const QString &list)
+QString SharedChecks::needsItems(const QString &file, const QString &list)
 {
     return file + " needs a list called “" + list + "”, with at least one item.";
 }
 
-static QStringList jsonProblems(const StageCheck &check, const QString &folder)
+QStringList SharedChecks::json(const StageCheck &check, const Creation &creation)
 {
     const QString &name = check.paths.first();
-    const std::optional<Json> json = JsonText::read(StageChecks::bytes(name, folder));
+    const std::optional<Json> json = JsonText::read(StageChecks::bytes(name, creation.folder));
     if (!json || !json->is_structured())
         return {name + " isn't valid JSON."};
     if (check.names.isEmpty())
@@ -57,14 +57,14 @@ static bool leadsToFile(const QString &target, const QString &page, const QStrin
     return there.isDir() ? QFileInfo::exists(there.filePath() + "/index.html") : there.exists();
 }
 
-QList<std::pair<QString, QString>> StageChecks::brokenLinks(const QString &folder)
+QList<std::pair<QString, QString>> SharedChecks::brokenLinks(const QString &folder)
 {
     static const QRegularExpression links(R"((?:href|src)\s*=\s*["']([^"']+)["'])"), end("[#?]");
     QList<std::pair<QString, QString>> broken;
-    for (const QString &file : textFiles(folder)) {
+    for (const QString &file : StageChecks::textFiles(folder)) {
         if (QFileInfo(file).suffix().toLower() != "html")
             continue;
-        const QString text = Files::textIfReadable(file).value_or(""), page = name(file, folder);
+        const QString text = Files::textIfReadable(file).value_or(""), page = StageChecks::name(file, folder);
         for (auto found = links.globalMatch(text); found.hasNext();) {
             const QString link = found.next().captured(1), target = link.section(end, 0, 0);
             if (link.contains(':') || link.startsWith("//") || target.isEmpty())
@@ -77,29 +77,40 @@ QList<std::pair<QString, QString>> StageChecks::brokenLinks(const QString &folde
     return broken;
 }
 
-static QStringList linkProblems(const QString &folder)
+QStringList SharedChecks::links(const StageCheck &check, const Creation &creation)
 {
     QStringList problems;
-    for (const auto &[page, link] : StageChecks::brokenLinks(folder))
+    for (const auto &[page, link] : brokenLinks(creation.folder + '/' + check.paths.first()))
         problems.append(page + " links to " + link + ", which isn't there.");
     return problems;
 }
 
-static QStringList wordProblems(const StageCheck &check, const QString &folder)
+QStringList SharedChecks::checklist(const StageCheck &check, const Creation &creation)
+{
+    const QString &file = check.paths.first();
+    QStringList problems = Checklist::read(StageChecks::text(file, creation.folder)).problems;
+    for (QString &problem : problems)
+        problem.prepend(file + ": ");
+    return problems;
+}
+
+QStringList SharedChecks::words(const StageCheck &check, const Creation &creation)
 {
     const QString &path = check.paths.first();
-    const QStringList files = StageChecks::textFiles(folder + '/' + path);
+    const QStringList files = StageChecks::textFiles(creation.folder + '/' + path);
     if (files.isEmpty())
         return {path + " has nothing in it yet."};
     QStringList problems;
     for (const QString &file : files)
         if (const qsizetype count = Text::words(Files::textIfReadable(file).value_or("")).size(); count < check.minimum)
-            problems.append(
-                QString("%1 has %2 words; it needs at least %3.").arg(StageChecks::name(file, folder)).arg(count).arg(check.minimum));
+            problems.append(QString("%1 has %2 words; it needs at least %3.")
+                                .arg(StageChecks::name(file, creation.folder))
+                                .arg(count)
+                                .arg(check.minimum));
     return problems;
 }
 
-QList<std::pair<QString, QString>> StageChecks::sections(const QString &text)
+QList<std::pair<QString, QString>> SharedChecks::sectionsOf(const QString &text)
 {
     static const QRegularExpression heading(QRegularExpression::anchoredPattern(R"(#{1,6}\s+(.+?)\s*#*\s*)"));
     QList<std::pair<QString, QString>> sections;
@@ -114,10 +125,10 @@ QList<std::pair<QString, QString>> StageChecks::sections(const QString &text)
     return sections;
 }
 
-static QStringList sectionProblems(const StageCheck &check, const QString &folder)
+QStringList SharedChecks::sections(const StageCheck &check, const Creation &creation)
 {
     const QString &file = check.paths.first();
-    const auto sections = StageChecks::sections(StageChecks::text(file, folder));
+    const auto sections = sectionsOf(StageChecks::text(file, creation.folder));
     QStringList problems;
     for (const QString &name : check.names) {
         const auto found =
@@ -130,33 +141,34 @@ static QStringList sectionProblems(const StageCheck &check, const QString &folde
     return problems;
 }
 
-static QStringList listedProblems(const StageCheck &check, const QString &folder)
+QStringList SharedChecks::listed(const StageCheck &check, const Creation &creation)
 {
     const QString &file = check.paths[0], &place = check.paths[1];
-    QList<Json> items{StageChecks::object(file, folder)};
+    QList<Json> items{StageChecks::object(file, creation.folder)};
     for (const QString &key : check.list.split('.', Qt::SkipEmptyParts)) {
         QList<Json> inner;
         for (const Json &item : items)
-            inner += StageChecks::items(item, key);
+            inner += SharedChecks::items(item, key);
         items = inner;
     }
     if (items.isEmpty())
-        return {StageChecks::needsItems(file, check.list)};
+        return {needsItems(file, check.list)};
     QStringList problems;
     for (qsizetype at = 0; at < items.size(); ++at) {
         const QString name = JsonObject::text(items[at], check.field.toUtf8().constData()).value_or("");
         if (name.isEmpty() || !StageChecks::isInside(name))
             problems.append(
                 QString("%1: item %2 of “%3” needs a “%4” (a file's name).").arg(file, QString::number(at + 1), check.list, check.field));
-        else if (!QFileInfo::exists(folder + '/' + place + '/' + name))
+        else if (!QFileInfo::exists(creation.folder + '/' + place + '/' + name))
             problems.append(place + '/' + name + " isn't there yet (it's listed in " + file + ").");
     }
     return problems;
 }
 
-static QStringList blankProblems(const QString &file, const QString &folder)
+QStringList SharedChecks::filled(const StageCheck &check, const Creation &creation)
 {
-    QStringList blanks = ExtensionKit::blanks(StageChecks::text(file, folder));
+    const QString &file = check.paths.first();
+    const QStringList blanks = ExtensionKit::blanks(StageChecks::text(file, creation.folder));
     if (blanks.isEmpty())
         return {};
     const QString count = blanks.size() == 1 ? "a blank" : QString::number(blanks.size()) + " blanks";
@@ -164,48 +176,44 @@ static QStringList blankProblems(const QString &file, const QString &folder)
         "]]. Ask the user for what goes in each (in one message), or take out the sentence that needs it."};
 }
 
-bool StageChecks::isKnown(Kind kind)
+// What is wrong with the answer to a GET, behind its path.
+static std::optional<QString> problemAt(const QUrl &url, bool isPage)
 {
-    static const QList<Kind> known{Kind::Json, Kind::Links, Kind::Checklist, Kind::Words, Kind::Sections, Kind::Listed, Kind::Routes,
-        Kind::Filled, Kind::Skill, Kind::Blueprint, Kind::Run};
-    return known.contains(kind);
+    if (!url.isValid())
+        return "got no answer.";
+    try {
+        const HTTPResponse answer = HTTP::session().send({.url = url, .whole = std::chrono::seconds(60)});
+        if (!answer.isSuccess())
+            return "answered " + QString::number(answer.status) + ": " + Text::first(answer.text(), 200);
+        const QString type = answer.header("Content-Type");
+        if (isPage && !type.contains("text/html"))
+            return "is listed as a page but answered " + (type.isEmpty() ? "with no Content-Type" : type) + ": a page is text/html.";
+        return {};
+    } catch (const TransportFailure &) {
+        return "got no answer.";
+    }
 }
 
-QStringList StageChecks::found(const StageCheck &check, const QString &folder)
+QStringList SharedChecks::routes(const StageCheck &check, const Creation &creation)
 {
-    const QString path = check.paths.value(0);
-    switch (check.kind) {
-    case Kind::Json:
-        return jsonProblems(check, folder);
-    case Kind::Links:
-        return linkProblems(folder + '/' + path);
-    case Kind::Checklist: {
-        QStringList problems = Checklist::read(text(path, folder)).problems;
-        for (QString &problem : problems)
-            problem.prepend(path + ": ");
-        return problems;
+    const QString &file = check.paths.first(), &folder = creation.folder, name = folder.section('/', -1);
+    const QList<Json> routes = items(StageChecks::object(file, folder), check.list);
+    if (routes.isEmpty())
+        return {needsItems(file, check.list)};
+    const QString address = Services::program(check.command, folder, name, name, StageChecks::runLimit).address.chopped(1);
+    QStringList problems;
+    for (const Json &route : routes) {
+        const QString method = JsonObject::text(route, "method").value_or("GET"), path = JsonObject::text(route, "path").value_or("");
+        if (method.toUpper() != "GET" || !path.startsWith('/') || path.contains(':') || path.contains('{')) // it names a value
+            continue;
+        if (const std::optional<QString> problem = problemAt(QUrl(address + path), check.list == "pages"))
+            problems.append("GET " + path + ' ' + *problem);
     }
-    case Kind::Words:
-        return wordProblems(check, folder);
-    case Kind::Sections:
-        return sectionProblems(check, folder);
-    case Kind::Listed:
-        return listedProblems(check, folder);
-    case Kind::Filled:
-        return blankProblems(path, folder);
-    case Kind::Skill:
-        return ExtensionKit::skillProblems(path, folder);
-    case Kind::Blueprint:
-        return ExtensionKit::blueprintProblems(path, folder);
-    case Kind::Routes:
-        return routeProblems(object(path, folder), path, check.list, check.command, folder);
-    case Kind::Run: {
-        const std::optional<QString> problem = run(check.command, folder);
-        return problem ? QStringList{"The check “" + check.command + "” failed" + (problem->isEmpty() ? "." : ": " + *problem)}
-                       : QStringList();
-    }
-    default:
-        throw Failure("This version of the harness can't do the check “" + nameOf(check.kind) +
-            "”, so this stage can't be finished here: tell the user.");
-    }
+    return problems;
+}
+
+QStringList SharedChecks::run(const StageCheck &check, const Creation &creation)
+{
+    const std::optional<QString> problem = StageChecks::run(check.command, creation.folder);
+    return problem ? QStringList{"The check “" + check.command + "” failed" + (problem->isEmpty() ? "." : ": " + *problem)} : QStringList();
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "Platform/Names.h"
-
-#include <QMap>
-#include <QStringList>
+#include "Records/Creation.h"
 
 // Skills and blueprints that agents make as creations: what is wrong with one, and its way into the workspace. All later work goes by
 // them, so they are installed only as the user has seen them.
@@ -14,6 +12,8 @@ enum class Kind { Skill, Blueprint };
 // A sentence for each thing that is wrong with the folder `path` of a creation.
 QStringList skillProblems(const QString &path, const QString &creation);
 QStringList blueprintProblems(const QString &path, const QString &creation);
+QStringList checkSkill(const StageCheck &check, const Creation &creation);
+QStringList checkBlueprint(const StageCheck &check, const Creation &creation);
 
 struct File {
     QByteArray contents;

@@ -1,4 +1,4 @@
-#include "Creations/FilmedPage.h"
+#include "Creations/Kinds/Finished/FilmedPage.h"
 
 #include "Creations/Services.h"
 #include "Formats/Media/VideoClip.h"

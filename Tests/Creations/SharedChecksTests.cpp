@@ -1,20 +1,19 @@
-#include "Creations/StageFindings.h"
-#include "Creations/StageSummary.h"
+#include "Creations/FinishStage.h"
 #include "Failing.h"
 #include "FolderTest.h"
 
-class StageFindings : public FolderTest {
+class SharedChecks : public FolderTest {
 protected:
     // What a check says, or fails with.
     QString found(const QString &line) const
     {
         QStringList problems;
-        const QString trouble = failure([&] { problems = StageChecks::found(StageChecks::parse(line), folder.path()); });
+        const QString trouble = failure([&] { problems = StageChecks::found(StageChecks::parse(line), {.folder = folder.path()}); });
         return problems.join('|') + trouble;
     }
 };
 
-TEST_F(StageFindings, NameEachThingThatIsWrong)
+TEST_F(SharedChecks, NameEachThingThatIsWrong)
 {
     write("app.json", R"({"name": null, "parts": [{"chapters": [{"file": "one.md"}, {"file": "../two.md"}, {"file": "three.md"}]}]})");
     write("list.json", "[1]");
@@ -51,7 +50,7 @@ TEST_F(StageFindings, NameEachThingThatIsWrong)
         EXPECT_EQ(found(line), problems) << line;
 }
 
-TEST_F(StageFindings, FollowLinksAsBrowsersDo)
+TEST_F(SharedChecks, FollowLinksAsBrowsersDo)
 {
     write("site/about us.html", "<a href='#top'>");
     write("site/docs/index.html", R"(<a href="../about%20us.html"> <a href="../../../docs/"> <img src = "/logo.png?v=2">)");
@@ -65,7 +64,7 @@ TEST_F(StageFindings, FollowLinksAsBrowsersDo)
         "../NOTES.md, which isn't there.");
 }
 
-TEST_F(StageFindings, AskARunningProgramForItsPages)
+TEST_F(SharedChecks, AskARunningProgramForItsPages)
 {
     write("serve.py", R"(import http.server, os
 class Pages(http.server.BaseHTTPRequestHandler):
@@ -80,25 +79,4 @@ http.server.HTTPServer(('127.0.0.1', int(os.environ['PORT'])), Pages).serve_fore
     EXPECT_EQ(found("routes app.json pages python3 serve.py"),
         "GET /gone answered 404: Nothing|GET /data is listed as a page but answered application/json: a page is text/html.");
     EXPECT_EQ(found("routes app.json none python3 serve.py"), "app.json needs a list called “none”, with at least one item.");
-}
-
-TEST(StageSummaries, SayWhatAChecksLineDemands)
-{
-    const std::pair<const char *, const char *> cases[] = {
-        {"json app.json name devices", "app.json is valid JSON with “name”, “devices”"},
-        {"words chapters 300", "chapters has at least 300 words (each file, for a folder)"},
-        {"listed outline.json chapters.file text", "every file in outline.json's chapters is a file in text"},
-        {"deck slides.json deck",
-            "the presentation in deck has every slide in slides.json, and nothing on a slide runs off it, is too small to read, or fails "
-            "to "
-            "load"},
-        {"brand brand.json guide page",
-            "brand.json is a whole brand: a name, seven colors with enough contrast where one is read on another, fonts that end in a "
-            "generic family, and two to five words for its voice; guide/logo.svg and guide/mark.svg are plain SVG files, and the guide "
-            "page shows the logo and every color"},
-        {"routes app.json pages make serve", "the program starts (make serve) and answers every GET in app.json's pages with a page"},
-        {"run make test", "this command succeeds: make test"},
-    };
-    for (const auto &[line, summary] : cases)
-        EXPECT_EQ(StageChecks::summary(StageChecks::parse(line)), summary);
 }

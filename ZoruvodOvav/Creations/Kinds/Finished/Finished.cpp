@@ -1,14 +1,13 @@
-#include "Creations/Finished.h"
+#include "Creations/Kinds/Finished/Finished.h"
 
-#include "Creations/FilmedPage.h"
-#include "Creations/IconSet.h"
+#include "Creations/Kinds/Finished/FilmedPage.h"
+#include "Creations/Kinds/Finished/IconSet.h"
 #include "Formats/CSV.h"
 #include "Formats/Documents/TypesetPDF.h"
 #include "Formats/Documents/WordDocument.h"
 #include "Formats/Documents/Workbook.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Records/StageCheck.h"
 
 #include <QDir>
 
@@ -51,12 +50,13 @@ static QByteArray screenplay(const QString &text, const Json &outline)
     return Typeset::pdf(play.blocks, Layout::Screenplay, cover);
 }
 
-static void typeset(const QString &source, const QString &pdf, const QString &kind, const QString &folder)
+void Finished::typeset(const StageStep &step, const Creation &creation)
 {
-    const std::optional<QString> text = textIn(source);
+    const QString source = step.words[0], pdf = creation.folder + '/' + step.words[1], kind = step.words.value(2);
+    const std::optional<QString> text = textIn(creation.folder + '/' + source);
     if (!text)
         return;
-    const Json outline = objectIn("outline.json", folder).value_or(Json::object());
+    const Json outline = objectIn("outline.json", creation.folder).value_or(Json::object());
     if (source.endsWith(".fountain", Qt::CaseInsensitive))
         return writeWhole(pdf, screenplay(*text, outline));
     const QList<Block> blocks = Typeset::markdown(*text);
@@ -70,32 +70,31 @@ static void typeset(const QString &source, const QString &pdf, const QString &ki
     writeWhole(pdf, Typeset::pdf(blocks, Layout::Book, cover));
 }
 
-static void writeDocument(const QString &source, const QString &document, const QString &folder)
+void Finished::docx(const StageStep &step, const Creation &creation)
 {
-    const std::optional<QString> text = textIn(source);
+    const std::optional<QString> text = textIn(creation.folder + '/' + step.words[0]);
     if (!text)
         return;
     const QList<Block> blocks = Typeset::markdown(*text);
     const auto title = std::ranges::find(blocks, Typeset::Kind::Title, &Block::kind);
-    const Json creation = objectIn("creation.json", folder).value_or(Json::object());
-    WordDocument::write(
-        blocks, title != blocks.end() ? title->text : JsonObject::text(creation, "title").value_or(folder.section('/', -1)), document);
+    WordDocument::write(blocks, title != blocks.end() ? title->text : creation.title, creation.folder + '/' + step.words[1]);
 }
 
-static void bind(const QString &pictures, const QString &pdf)
+void Finished::bind(const StageStep &step, const Creation &creation)
 {
+    const QString pictures = creation.folder + '/' + step.words[0];
     QStringList names = QDir(pictures).entryList({"*.jpg", "*.jpeg", "*.png"}, QDir::Files | QDir::Hidden), files;
     names.sort();
     for (const QString &name : names)
         files.append(pictures + '/' + name);
     if (const std::optional<QByteArray> pages = Typeset::pdfOfPictures(files))
-        writeWhole(pdf, *pages);
+        writeWhole(creation.folder + '/' + step.words[1], *pages);
 }
 
-static void writeSpreadsheet(const QString &table, const QString &description, const QString &spreadsheet, const QString &folder)
+void Finished::xlsx(const StageStep &step, const Creation &creation)
 {
-    const std::optional<QString> text = Files::textIfReadable(table);
-    const std::optional<Json> sheet = objectIn(description, folder);
+    const std::optional<QString> text = Files::textIfReadable(creation.folder + '/' + step.words[0]);
+    const std::optional<Json> sheet = objectIn(step.words[1], creation.folder);
     if (!text || !sheet)
         return;
     const auto named = [](const Json &item, const char *name, const char *usual) { return JsonObject::text(item, name).value_or(usual); };
@@ -108,33 +107,20 @@ static void writeSpreadsheet(const QString &table, const QString &description, c
             {named(total, "label", ""), named(total, "column", ""), named(total, "function", "sum"), JsonObject::number(total, "value")});
     const QList<QStringList> rows = CSV::rows(*text);
     if (!columns.isEmpty() && rows.size() > 1)
-        Workbook::write(columns, rows.mid(1), totals, named(*sheet, "title", "Sheet1"), spreadsheet);
+        Workbook::write(columns, rows.mid(1), totals, named(*sheet, "title", "Sheet1"), creation.folder + '/' + step.words[2]);
 }
 
-std::optional<QString> Finished::build(const StageStep &step, const QString &folder)
+void Finished::icon(const StageStep &step, const Creation &creation)
 {
-    using Kind = StageStep::Kind;
-    const QStringList names = step.words.mid(0, step.kind == Kind::Xlsx || step.kind == Kind::Record ? 3 : 2);
-    const bool areInside = std::ranges::all_of(names, StageChecks::isInside);
-    if (!areInside || names.size() < (step.kind == Kind::Xlsx || step.kind == Kind::Record ? 3 : 2))
-        return "“" + step.line.simplified() + "” needs its files, as paths inside the creation.";
-    const auto file = [&](qsizetype at) { return folder + '/' + names[at]; };
-    try {
-        if (step.kind == Kind::Typeset)
-            typeset(file(0), file(1), step.words.value(2), folder);
-        else if (step.kind == Kind::Docx)
-            writeDocument(file(0), file(1), folder);
-        else if (step.kind == Kind::Bind)
-            bind(file(0), file(1));
-        else if (step.kind == Kind::Xlsx)
-            writeSpreadsheet(file(0), names[1], file(2), folder);
-        else if (step.kind == Kind::Icon && QFileInfo::exists(file(0)))
-            IconSet::write(file(0), file(1));
-        else if (step.kind == Kind::Record && QFileInfo::exists(file(0) + "/index.html"))
-            if (const std::optional<Json> storyboard = objectIn(names[1], folder))
-                FilmedPage::record(file(0), *storyboard, file(2), folder.section('/', -1));
-        return {};
-    } catch (const Failure &failure) {
-        return failure.message();
-    }
+    if (const QString picture = creation.folder + '/' + step.words[0]; QFileInfo::exists(picture))
+        IconSet::write(picture, creation.folder + '/' + step.words[1]);
+}
+
+void Finished::record(const StageStep &step, const Creation &creation)
+{
+    const QString page = creation.folder + '/' + step.words[0];
+    if (!QFileInfo::exists(page + "/index.html"))
+        return;
+    if (const std::optional<Json> storyboard = objectIn(step.words[1], creation.folder))
+        FilmedPage::record(page, *storyboard, creation.folder + '/' + step.words[2], creation.folder.section('/', -1));
 }

@@ -1,4 +1,4 @@
-#include "Creations/IconSet.h"
+#include "Creations/Kinds/Finished/IconSet.h"
 
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"

@@ -1,0 +1,65 @@
+#include "Creations/Kinds/AllKinds.h"
+
+#include "Creations/Kinds/Finished/Finished.h"
+#include "Creations/Kinds/Shared/SharedChecks.h"
+#include "Creations/Kinds/Shared/SharedSteps.h"
+
+#include <algorithm>
+
+// The words of all checks, with what their lines hold and demand, stand in Records/StageCheck.cpp.
+AllKinds::Check AllKinds::check(const QString &word)
+{
+    static const QHash<QString, Check> checks{
+        // Any kind
+        {"json", SharedChecks::json},
+        {"links", SharedChecks::links},
+        {"checklist", SharedChecks::checklist},
+        {"words", SharedChecks::words},
+        {"sections", SharedChecks::sections},
+        {"listed", SharedChecks::listed},
+        {"routes", SharedChecks::routes},
+        {"filled", SharedChecks::filled},
+        {"run", SharedChecks::run},
+        // Skills and blueprints
+        {"skill", ExtensionKit::checkSkill},
+        {"blueprint", ExtensionKit::checkBlueprint},
+    };
+    return checks.value(word);
+}
+
+const AllKinds::Step *AllKinds::step(const QString &word)
+{
+    static const QList<Step> steps{
+        // Any kind
+        {"embed", 2, SharedSteps::embed},
+        {"draw", 1, SharedSteps::draw},
+        // Finished files
+        {"typeset", 2, Finished::typeset, true},
+        {"docx", 2, Finished::docx, true},
+        {"bind", 2, Finished::bind, true},
+        {"xlsx", 3, Finished::xlsx, true},
+        {"icon", 2, Finished::icon, true},
+        {"record", 3, Finished::record, true},
+        // Skills and blueprints
+        {.word = "install-skill", .paths = 1, .installs = ExtensionKit::Kind::Skill},
+        {.word = "install-blueprint", .paths = 1, .installs = ExtensionKit::Kind::Blueprint},
+        // Audio pieces
+        {"mix", 3},
+        // Brands
+        {"tokens", 2},
+        // Connectors
+        {"install", 1},
+        // Deep dives
+        {"inventory", 2},
+        {"bibliography", 2},
+        {"digest", 3},
+        // Films
+        {"join", 3},
+        // Presentations
+        {"pdf", 2},
+        // Reports
+        {"cite", 2},
+    };
+    const auto found = std::ranges::find_if(steps, [&](const Step &step) { return word == step.word; });
+    return found == steps.end() ? nullptr : &*found;
+}
