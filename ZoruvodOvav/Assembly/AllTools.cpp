@@ -10,6 +10,8 @@
 #include "AgentTools/SkillTool.h"
 #include "AgentTools/StartCreationTool.h"
 #include "AgentTools/TellMainChatTool.h"
+#include "AgentTools/TestAppTool.h"
+#include "AgentTools/ViewAppTool.h"
 #include "FileTools/EditFileTool.h"
 #include "FileTools/FindFilesTool.h"
 #include "FileTools/ReadDocumentTool.h"
@@ -61,6 +63,8 @@ Tools::List allTools()
         StopServiceTool,
         ReadServiceTool,
         ViewPageTool,
+        ViewAppTool,
+        TestAppTool,
         FindFilesTool,
         SearchTextTool,
         ReadDocumentTool,

@@ -148,12 +148,9 @@ static const QList<Kind> &kinds()
             .option = "review",
             .withOption = "; and it has its overview and open questions"},
         {.word = "app",
-            .sentence = "<1> is a whole design: the app's name, its devices (mac, iphone, ipad, tv), what it keeps, and its screens (each "
-                        "with a name and a purpose)"},
-        {.word = "shown",
-            .sentence = "every screen in <1> has a sample, the app builds for each of its devices, and each screen is drawn on each",
-            .runs = true},
-        {.word = "used", .sentence = "if <1> lists the iPhone or iPad, the app's UI tests (AppUITests) pass in a simulator", .runs = true},
+            .sentence = "<1> is a whole design: the app's name, what it keeps, and its screens (each with a name and a purpose)"},
+        {.word = "shown", .sentence = "every screen in <1> has a sample, and each screen is drawn", .runs = true},
+        {.word = "used", .sentence = "the app's UI tests (AppUITests) pass", .runs = true},
         {.word = "slides",
             .sentence = "<1> is a whole outline: a title, and slides (each with its point as its title, one of the kit's layouts, what it "
                         "shows and its notes)"},

@@ -1,5 +1,6 @@
 #include "Creations/Kinds/AllKinds.h"
 
+#include "Creations/Kinds/Apps/Apps.h"
 #include "Creations/Kinds/Finished/Finished.h"
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Creations/Kinds/Shared/SharedSteps.h"
@@ -20,6 +21,10 @@ AllKinds::Check AllKinds::check(const QString &word)
         {"routes", SharedChecks::routes},
         {"filled", SharedChecks::filled},
         {"run", SharedChecks::run},
+        // Apps
+        {"app", Apps::app},
+        {"shown", Apps::shown},
+        {"used", Apps::used},
         // Skills and blueprints
         {"skill", ExtensionKit::checkSkill},
         {"blueprint", ExtensionKit::checkBlueprint},

@@ -149,8 +149,14 @@ static PermissionRequest requestToRun(const QString &tool, const QString &handle
 
 PermissionRequest CreationTools::appRequest(const QString &handle)
 {
-    return requestToRun(
-        "App", handle, "an app written in this session. Its code runs on this " MACHINE " and in simulators, with no window shown.");
+    return requestToRun("App", handle, "an app written in this session. Its code runs on this " MACHINE ", with no window shown.");
+}
+
+PermissionRequest CreationTools::requestToRunApp(const QString &name, const ToolContext &context)
+{
+    const auto found = find(name, context);
+    const auto *creation = std::get_if<Found>(&found);
+    return appRequest(creation ? creation->creation.handle : name.toLower());
 }
 
 PermissionRequest CreationTools::programRequest(const QString &handle)

@@ -35,6 +35,7 @@ QString author(const ToolContext &context);
 
 // The requests to build and run what a creation made: an app, a program, or a service on a port of this computer.
 PermissionRequest appRequest(const QString &handle);
+PermissionRequest requestToRunApp(const QString &name, const ToolContext &context); // a creation by its handle or title
 PermissionRequest programRequest(const QString &handle);
 PermissionRequest serviceRequest(const QString &handle);
 

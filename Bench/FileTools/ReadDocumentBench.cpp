@@ -1,0 +1,41 @@
+#include "FileTools/ReadDocumentTool.h"
+
+#include <QPainter>
+#include <QPdfWriter>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// Reading on in a PDF of 1,000 pages (2) may take a tenth of beginning with it (1).
+static void readDocument(benchmark::State &state)
+{
+    const QTemporaryDir folder;
+    const QString paths[] = {folder.filePath("a.pdf"), folder.filePath("b.pdf")};
+    {
+        QPdfWriter writer(paths[0]);
+        QPainter painter(&writer);
+        for (int page = 0; page < 1000; ++page) {
+            if (page > 0)
+                writer.newPage();
+            for (int line = 1; line < 40; ++line)
+                painter.drawText(500, 250 * line, "Words that fill a line of this long document, of which there are many.");
+        }
+    }
+    QFile::copy(paths[0], paths[1]);
+    const auto read = [](const QString &path, int from) {
+        const Json input{{"path", path}, {"from", from}};
+        benchmark::DoNotOptimize(ReadDocumentTool().run(QString::fromUtf8(JsonText::ordered(input)), {}));
+    };
+    int turn = 0;
+    for (auto _ : state) {
+        const QString &path = paths[turn++ % 2]; // the other one, or it would be known
+        if (state.range(0) == 2) {
+            state.PauseTiming();
+            read(path, 0);
+            state.ResumeTiming();
+            read(path, 60'000);
+        } else {
+            read(path, 0);
+        }
+    }
+}
+BENCHMARK(readDocument)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);

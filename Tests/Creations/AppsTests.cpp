@@ -1,0 +1,85 @@
+#include "Creations/Kinds/Apps/Apps.h"
+#include "FolderTest.h"
+#include "Platform/ThisProgram.h"
+#include "Wait.h"
+
+#include <QDirIterator>
+#include <QImage>
+
+class AppsOf : public FolderTest {
+protected:
+    AppsOf()
+    {
+        const QString starter = ThisProgram::resource("library/app/starter");
+        QDirIterator files(starter, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (files.hasNext()) {
+            const QString file = files.next();
+            write(file.mid(starter.size() + 1), *Files::read(file));
+        }
+    }
+    void change(const QString &name, const QByteArray &from, const QByteArray &to) const
+    {
+        QByteArray text = *Files::read(folder.filePath(name));
+        ASSERT_TRUE(text.contains(from));
+        write(name, text.replace(from, to));
+    }
+    QStringList shown(const char *design) const { return Apps::shownProblems(*JsonText::read(design), folder.path()); }
+    QStringList used() const { return Apps::usedProblems(folder.path()); }
+};
+
+TEST_F(AppsOf, AreDrawnInLightAndDark)
+{
+    EXPECT_EQ(shown(R"({"screens": [{"name": "counter"}]})"), QStringList());
+    const QString file = Apps::pictures(folder.path(), {"counter"}, true, QSize(500, 300)).first().file;
+    const QImage light(folder.filePath("screenshots/counter.png")), dark(file);
+    EXPECT_EQ(light.size(), QSize(1100, 720));
+    EXPECT_EQ(dark.size(), QSize(500, 300));
+    EXPECT_GT(light.pixelColor(1, 1).lightness(), 200);
+    EXPECT_LT(dark.pixelColor(1, 1).lightness(), 80);
+    EXPECT_FALSE(QFileInfo::exists(folder.filePath("data"))); // what an app in use keeps isn't touched
+}
+
+TEST_F(AppsOf, AreSentBackWithWhatIsWrongAndWhere)
+{
+    EXPECT_EQ(shown(R"({"screens": [{"name": "counter"}, {"name": "later"}]})"),
+        QStringList{"Samples.js has no sample called “later” (app.json lists that screen). It has: counter."});
+    change("App.qml", "text: app.kept.count", "text: app.kept.nothing.there");
+    EXPECT_EQ(shown(R"({"screens": [{"name": "counter"}]})"),
+        QStringList{"Drawing “counter” failed:\nApp.qml:26: TypeError: Cannot read property 'there' of undefined"});
+}
+
+TEST_F(AppsOf, AreUsedByTheirTests)
+{
+    EXPECT_TRUE(used().value(0).contains("still has the starting test"));
+    change("AppUITests/tst_app.qml", "test_addingOneCounts", "test_adding");
+    EXPECT_EQ(used(), QStringList());
+    change("AppUITests/tst_app.qml", "find(\"3\", app)", "find(\"4\", app)");
+    EXPECT_EQ(used(),
+        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at tst_app.qml:44: 'verify()' returned FALSE. ()"});
+    // The runner passes a test in which only the app's own code failed.
+    change("AppUITests/tst_app.qml", "find(\"4\", app)", "true");
+    change("App.qml", "function change(changes) {", "function change(changes) { nothing.there;");
+    EXPECT_EQ(used(),
+        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at App.qml:14: ReferenceError: nothing is not defined"});
+    write("AppUITests/more.qml", "function test_more() {}");
+    EXPECT_EQ(used(), QStringList{"AppUITests/more.qml isn't run: the names of files with tests begin with tst_."});
+}
+
+TEST_F(AppsOf, HaveADesignThatSaysWhatItLacks)
+{
+    const std::pair<const char *, QStringList> cases[] = {
+        {R"({"name": "Habits", "data": [], "screens": [{"name": "today", "purpose": "a"}]})", {}},
+        {"{}",
+            {"app.json needs a “name”: the app's name.", "app.json needs “data”: a list of what the app keeps (an empty list, if nothing).",
+                "app.json needs “screens”: a list of the app's screens, each with “name”, “title” and “purpose”."}},
+        {R"({"name": "a", "data": [{"name": ""}], "screens": [{"name": "today", "purpose": "a"}, {"name": "today", "purpose": "a"}, {"name": "To day"}]})",
+            {"app.json: item 1 of “data” needs a “name”.",
+                "app.json: item 1 of “data” needs “fields”: a list, each with “name” and “type”.",
+                "app.json: two screens are called today.",
+                "app.json: screen 3 needs a “name” of lowercase letters, numbers and hyphens (its sample is found by it): today, "
+                "habit-detail.",
+                "app.json: To day needs a “purpose”: what it's for, in a sentence."}},
+    };
+    for (const auto &[design, problems] : cases)
+        EXPECT_EQ(Apps::designProblems(*JsonText::read(design), "app.json"), problems);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// Runs the tests that use an app as a person does.
+class TestAppTool : public Tool {
+public:
+    const ToolDefinition &definition() const override;
+    QString label() const override { return "App"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+};

@@ -1,0 +1,46 @@
+import QtQuick
+import QtTest
+import ".."
+
+// Uses the app as a person does. Each test begins with an app of its own.
+TestCase {
+    id: tests
+    name: "App"
+    when: windowShown
+    visible: true
+    width: 1100
+    height: 720
+
+    Component {
+        id: fresh
+        App { anchors.fill: parent }
+    }
+
+    function start(properties) {
+        return createTemporaryObject(fresh, tests, properties);
+    }
+
+    // What shows these words, such as a button.
+    function find(words, item) {
+        if (item.visible && item.text === words)
+            return item;
+        for (let at = 0; at < item.children.length; ++at) {
+            const found = find(words, item.children[at]);
+            if (found)
+                return found;
+        }
+        return null;
+    }
+
+    function press(words, app) {
+        const item = find(words, app);
+        verify(item, "There is no “" + words + "” on the screen.");
+        mouseClick(item);
+    }
+
+    function test_addingOneCounts() {
+        const app = start({kept: {count: 2}});
+        press("Add one", app);
+        verify(find("3", app));
+    }
+}
