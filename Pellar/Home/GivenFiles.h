@@ -19,4 +19,5 @@ public:
     // Lets the user choose some, in front of the view's window.
     Q_INVOKABLE void choose(QQuickItem *view);
     Q_INVOKABLE void remove(const QString &file);
+    void clear() { set_files({}); }
 };

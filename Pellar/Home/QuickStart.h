@@ -2,19 +2,9 @@
 
 #include "Chat/Composer/ChatDraft.h"
 #include "Chat/Composer/SlashCommands.h"
-#include "Home/Capability.h"
+#include "Home/CapabilityRequest.h"
 #include "Platform/Errands.h"
 #include "Records/Skills.h"
-#include "Shared/Outcome.h"
-
-// How a piece of work begins.
-struct WorkRequest {
-    Q_GADGET
-    FIELD(QString, words)
-    FIELD(QStringList, files) // that the model is shown at once
-public:
-    bool operator==(const WorkRequest &) const = default;
-};
 
 // The ready starts.
 class QuickStart : public QObject {
@@ -34,22 +24,18 @@ public:
     ChatDraft *draft() const { return draft_.get(); }
     Q_SIGNAL void draftChanged();
 
-    // The answers that were given to a start and not used yet, as an earlier program has left them.
-    Q_INVOKABLE static QVariantMap kept(const QString &start);
-    Q_INVOKABLE static void keep(const QString &start, const QVariantMap &answers);
-
     Q_INVOKABLE void refresh();
-    Q_INVOKABLE static bool canStart(const Capability &capability, const QVariantMap &answers) { return capability.canStart(answers); }
-    // Copies the files into the folder of the chat that is to do the work, and puts the answers into words. Gives a WorkRequest.
-    Q_INVOKABLE void prepare(
-        const Capability &capability, const QVariantMap &answers, const QStringList &files, const QString &folder, Outcome *outcome);
 
-    static WorkRequest request(const Capability &capability, const QVariantMap &answers, const QStringList &files, const QString &folder,
-        const QDateTime &now = QDateTime::currentDateTime());
+    // What the user has filled in for a start, whichever workspace is on screen. It is there until the work has begun.
+    Q_INVOKABLE CapabilityRequest *wanted(const Capability &capability);
+    // Begins the work in a workspace. The user may have left that before the files are copied.
+    Q_INVOKABLE void begin(CapabilityRequest *request, const QString &folder, const Workspace &workspace);
+    Q_SIGNAL void begun(CapabilityRequest *request, const WorkRequest &work, const Workspace &workspace);
 
 private:
     SlashCommands commands_{[] { return SlashMenu::all(Skills::discover().skills, false); }}; // of the workspace that is on screen then
     QString page_;
     std::shared_ptr<ChatDraft> draft_;
+    QMap<QString, CapabilityRequest *> wanted_; // by the start's id
     Errands errands_;
 };

@@ -4,7 +4,7 @@ import Pellar.Kit
 import Pellar.Shared
 import Pellar.Themes
 
-// The ready starts, as a grid or a list, and the page of one of them. That keeps its answers until it has begun or another is opened.
+// The ready starts, as a grid or a list, and the page of one of them.
 Item {
     id: view
 
@@ -24,7 +24,16 @@ Item {
     onVisibleChanged: if (visible) ready.refresh()
     Component.onCompleted: ready.refresh()
 
-    QuickStart { id: ready }
+    QuickStart {
+        id: ready
+        onBegun: (request, work, workspace) => {
+            view.started(work.words, work.files, workspace)
+            if (view.last?.id !== request.capability.id)
+                return
+            view.opened = undefined
+            view.last = undefined // ends this page
+        }
+    }
     PreferenceText { id: layout; key: "quickStartLayout" }
 
     Item {
@@ -40,7 +49,6 @@ Item {
                 symbol: "chevron.left"
                 help: "Back to Quick Start"
                 onClicked: view.opened = undefined
-                KeyAnswer { key: Qt.Key_Escape; onPressed: view.opened = undefined }
             }
             Symbol { anchors.verticalCenter: parent.verticalCenter; visible: !view.opened; name: "tablecells"; size: 14; weight: Font.DemiBold }
             Words {
@@ -95,19 +103,14 @@ Item {
                 delegate: CapabilityPage {
                     required property var modelData
                     anchors.fill: parent
-                    capability: modelData
-                    starts: ready
-                    folder: view.folder
-                    workspace: view.workspace
-                    onStarted: (text, files, workspace) => {
-                        view.started(text, files, workspace)
-                        view.opened = undefined
-                        view.last = undefined // ends this page
-                    }
+                    request: ready.wanted(modelData)
+                    onStarted: ready.begin(request, view.folder, view.workspace)
                 }
             }
         }
     }
+
+    KeyAnswer { key: Qt.Key_Escape; enabled: view.opened !== undefined; onPressed: view.opened = undefined } // before the button that closes the page
 
     Component {
         id: list
