@@ -32,7 +32,7 @@ Item {
         footer: Item { height: 14 }
         delegate: ActiveChatRow { x: 16; width: list.width - 32; now: page.now; onClicked: page.opened(row) }
         FingerDrag { }
-        FocusSight { view: list }
+        RowKeys { view: list }
     }
     Loader {
         anchors.fill: list

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Pellar.Hub
 import Pellar.Kit
 import Pellar.Shared
@@ -49,16 +48,11 @@ SidebarSurface {
             onChose: order => column.list.order = order
         }
     }
-    ListView {
+    SidebarRows {
         id: rows
         anchors { top: bar.bottom; topMargin: 3; bottom: parent.bottom; left: parent.left; right: parent.right }
         model: column.list.rows
-        spacing: 2
-        clip: true
-        boundsBehavior: Flickable.StopAtBounds
-        T.ScrollBar.vertical: ScrollBar { }
-        header: Item { height: 3 } // the first row's ring needs room
-        footer: Item { height: 10 }
+        chosen: column.chosen
         delegate: CommsRow {
             x: 10
             width: rows.width - 20
@@ -67,8 +61,6 @@ SidebarSurface {
             isChosen: row.handle === column.chosen
             onClicked: column.chose(row.handle)
         }
-        FingerDrag { }
-        FocusSight { view: rows }
     }
     SidebarNote {
         anchors { top: rows.top; topMargin: 3 }

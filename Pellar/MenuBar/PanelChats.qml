@@ -94,7 +94,6 @@ Item {
                     Words { text: "Loading more chats…"; font.pixelSize: Theme.caption; color: Theme.tertiary }
                 }
             }
-            FingerDrag { }
         }
     }
 }

@@ -38,7 +38,6 @@ Item {
         anchors { fill: parent; topMargin: 50; leftMargin: 12; rightMargin: 12 }
         model: made.rows
         delegate: ArtifactItemRow { now: page.now; revision: page.revision; onClicked: page.asked(Summons.made(row.id)) }
-        FingerDrag { }
     }
     SidebarNote {
         anchors { top: list.top; left: list.left; right: list.right }

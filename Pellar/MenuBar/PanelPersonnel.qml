@@ -77,7 +77,7 @@ Item {
         }
         onContentYChanged: label.follow()
         FingerDrag { }
-        FocusSight { view: grid }
+        RowKeys { view: grid }
     }
     Words {
         anchors.centerIn: grid

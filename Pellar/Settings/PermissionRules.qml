@@ -43,18 +43,23 @@ Column {
 
             Outcome { id: change; onCame: if (own.isAdding) typed.clear() }
             PermissionBox {
-                Repeater {
-                    model: own.written
+                ListView {
+                    id: listed
+                    width: parent.width
+                    height: contentHeight
+                    interactive: false
+                    model: TextRows { texts: own.written }
                     delegate: PermissionRow {
-                        required property string modelData
-                        words: modelData
+                        required property var row
+                        words: row.text
                         isCode: true
                         removal: "Remove this rule"
                         onRemoved: {
                             own.isAdding = false
-                            rules.desk.removeRule(modelData, own.modelData, change)
+                            rules.desk.removeRule(row.text, own.modelData, change)
                         }
                     }
+                    RowStop { view: listed }
                 }
                 Item {
                     width: parent.width

@@ -46,7 +46,7 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: ScrollBar { }
         FingerDrag { }
-        FocusSight { view: offers }
+        RowKeys { view: offers }
         model: models.rows
         delegate: Rectangle {
             id: offer

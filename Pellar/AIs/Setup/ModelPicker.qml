@@ -75,7 +75,7 @@ FormPanel {
                     Component.onCompleted: forceActiveFocus()
                 }
                 Words {
-                    text: choice.wanted.trim() !== "" ? choice.found + " of " + choice.offered : choice.offered + " models"
+                    text: choice.wanted.trim() !== "" ? choice.found + " of " + choice.offered : Wording.counted(choice.offered, "model")
                     font.pixelSize: Theme.caption
                     color: Theme.secondary
                 }
@@ -105,7 +105,7 @@ FormPanel {
             }
             Rule { }
             ListView {
-                FingerDrag { }
+                id: models
                 Layout.fillWidth: true
                 Layout.fillHeight: true
                 visible: choice.found > 0
@@ -116,6 +116,8 @@ FormPanel {
                 boundsBehavior: Flickable.StopAtBounds
                 T.ScrollBar.vertical: ScrollBar { }
                 model: choice.rows
+                FingerDrag { }
+                RowKeys { view: models }
                 delegate: PickRow {
                     required property var row
                     width: ListView.view.width

@@ -17,7 +17,6 @@ Item {
 
     Timer { interval: 30000; repeat: true; running: view.visible; onTriggered: view.now = new Date() }
     ListView {
-        FingerDrag { }
         id: list
         anchors.fill: parent
         spacing: 2
@@ -26,6 +25,8 @@ Item {
         T.ScrollBar.vertical: ScrollBar { }
         header: Item { height: view.background ? 36 : 12 }
         footer: Item { height: 12 }
+        FingerDrag { }
+        RowKeys { view: list }
     }
     Loader {
         anchors { left: parent.left; right: parent.right; margins: 20; verticalCenter: parent.verticalCenter }

@@ -30,6 +30,7 @@ Item {
     function back() {
         isFinding = false
         wants("")
+        find.forceActiveFocus(Qt.BacktabFocusReason) // from which it came
     }
 
     Row {

@@ -13,7 +13,8 @@ Item {
             item = item.parent
         if (!item)
             return
-        const top = focused.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + focused.height + 16, end = view.originY + view.contentHeight
-        view.contentY = Math.max(view.originY, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
+        const top = focused.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + focused.height + 16
+        const start = view.originY - view.topMargin, end = view.originY + view.contentHeight + view.bottomMargin
+        view.contentY = Math.max(start, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
     }
 }

@@ -37,7 +37,8 @@ Item {
         }
     }
 
-    BundleRows {
+    SidebarRows {
+        anchors { fill: parent; topMargin: 45 }
         visible: !list.reader.isFinding
         model: list.reader.contents
         header: BundleRow {
@@ -63,7 +64,8 @@ Item {
             onClicked: row.isFolder ? list.reader.toggle(row.id) : list.reader.show(row.id)
         }
     }
-    BundleRows {
+    SidebarRows {
+        anchors { fill: parent; topMargin: 45 }
         visible: list.reader.isFinding
         model: list.reader.found
         header: Words {

@@ -20,6 +20,8 @@ ListView {
     boundsBehavior: Flickable.StopAtBounds
     spacing: 6
     T.ScrollBar.vertical: ScrollBar { }
+    FingerDrag { }
+    RowKeys { view: page }
 
     Component {
         id: folder

@@ -23,6 +23,7 @@ Item {
     SidebarRecords {
         anchors.fill: parent
         list: plugins
+        chosen: page.toolbox.plugin?.name ?? ""
         kinds: [PluginKind.Skills, PluginKind.Connectors, PluginKind.Blueprints, PluginKind.AddOns]
         title: kind => ["Skills", "Connectors", "Blueprints", "Add-Ons"][kind]
         kind: page.toolbox.kind

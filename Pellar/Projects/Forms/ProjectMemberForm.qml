@@ -78,7 +78,7 @@ FormPanel {
                 onNamed: part => form.parts = Object.assign({}, form.parts, { [row.handle]: part })
             }
             FingerDrag { }
-            FocusSight { view: list }
+            RowKeys { view: list }
             Words {
                 anchors { left: parent.left; right: parent.right; top: parent.top; margins: 24 }
                 visible: list.count === 0

@@ -10,6 +10,7 @@ Item {
     required property QtObject list // a SortedList
     property var problems: [] // sentences on records that the list lacks
     property alias delegate: rows.delegate
+    property alias chosen: rows.chosen // the handle of the one that is shown, or empty
     property alias kinds: bar.kinds
     property alias title: bar.title
     property alias kind: bar.kind

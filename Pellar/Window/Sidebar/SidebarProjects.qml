@@ -11,6 +11,7 @@ SidebarRecords {
     required property WorkspaceState window
 
     list: ProjectList { id: projects; roster: records.window.threads.projects }
+    chosen: window.threads.chosen
     problems: window.threads.projects.problems
     prompt: "Find a project"
     adds: "Add Project"

@@ -37,6 +37,7 @@ Item {
             anchors.fill: parent
             visible: staff.personnel.page === Personnel.Agents
             list: agents
+            chosen: staff.personnel.agent?.handle ?? ""
             kinds: [Personnel.All, Personnel.Active, Personnel.Leaders, Personnel.Native, Personnel.Remote]
             title: filter => ["All", "Active", "Leaders", "Native", "Remote"][filter]
             kind: staff.personnel.agentFilter
@@ -56,6 +57,7 @@ Item {
             anchors.fill: parent
             visible: staff.personnel.page === Personnel.Humans
             list: people
+            chosen: staff.personnel.person?.handle ?? ""
             problems: staff.personnel.people.problems
             prompt: "Find a human"
             adds: "Add Human"
@@ -71,6 +73,7 @@ Item {
             anchors.fill: parent
             visible: staff.personnel.page === Personnel.Teams
             list: teams
+            chosen: staff.personnel.team?.handle ?? ""
             problems: staff.personnel.teams.problems
             prompt: "Find a team"
             adds: "Create Team"

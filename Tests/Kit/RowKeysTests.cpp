@@ -1,0 +1,85 @@
+#include "Screen.h"
+
+#include <QTemporaryDir>
+
+// A list or a grid of 50, each with two buttons, between two others.
+class RowKeys : public testing::Test {
+protected:
+    explicit RowKeys(const QByteArray &view = "ListView { property int cell")
+    {
+        QFile page(folder.filePath("Page.qml"));
+        EXPECT_TRUE(page.open(QIODevice::WriteOnly));
+        page.write(R"(import QtQuick; import Pellar.Kit
+            Item {
+                ListModel { id: list; Component.onCompleted: { for (let at = 0; at < 50; ++at) append({ name: String(at) }) } }
+                PushButton { text: "Before" }
+                )" + view + R"(; id: rows; y: 40; width: 310; height: 200; clip: true; model: list
+                    delegate: Item {
+                        required property string name
+                        required property int index
+                        width: 100; height: 30
+                        PushButton { text: name }
+                        PushButton { x: 50; text: "Remove " + name; onClicked: list.remove(index) }
+                    }
+                    RowKeys { view: rows }
+                }
+                PushButton { y: 250; text: "After" }
+            })");
+        page.close();
+        screen = std::make_unique<Screen>(page.fileName(), QVariantMap());
+        screen->named("Before")->forceActiveFocus(Qt::TabFocusReason);
+    }
+
+    // Where the keyboard is after a key; empty when nobody can see it.
+    QString after(Qt::Key key, int times = 1)
+    {
+        while (--times >= 0)
+            QTest::keyClick(&screen->window, key);
+        QCoreApplication::processEvents();
+        const QQuickItem *now = screen->window.activeFocusItem();
+        const bool isSeen = now && QRectF(0, 0, 480, 320).contains(now->mapRectToScene(now->boundingRect()));
+        return isSeen ? now->property("text").toString() : QString();
+    }
+
+    const QTemporaryDir folder;
+    std::unique_ptr<Screen> screen;
+};
+
+TEST_F(RowKeys, MakeAListOneStop)
+{
+    EXPECT_EQ(after(Qt::Key_Tab), "0");
+    EXPECT_EQ(after(Qt::Key_Down, 12), "12");
+    EXPECT_EQ(after(Qt::Key_Tab), "Remove 12");
+    EXPECT_EQ(after(Qt::Key_Tab), "After");
+    EXPECT_EQ(after(Qt::Key_Backtab), "12");
+    EXPECT_EQ(after(Qt::Key_Backtab), "Before");
+    after(Qt::Key_Tab);
+    EXPECT_EQ(after(Qt::Key_End), "49");
+    EXPECT_EQ(after(Qt::Key_Down), "49");
+    EXPECT_EQ(after(Qt::Key_Home), "0");
+}
+
+TEST_F(RowKeys, GoOnBesideARowThatIsRemoved)
+{
+    EXPECT_EQ(after(Qt::Key_Tab), "0");
+    EXPECT_EQ(after(Qt::Key_Down, 3), "3");
+    EXPECT_EQ(after(Qt::Key_Tab), "Remove 3");
+    after(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
+    EXPECT_EQ(after(Qt::Key_Up), "2");
+}
+
+class GridKeys : public RowKeys {
+protected:
+    GridKeys() : RowKeys("GridView { cellWidth: 100; cellHeight: 30") { }
+};
+
+TEST_F(GridKeys, GoInAllDirections)
+{
+    EXPECT_EQ(after(Qt::Key_Tab), "0");
+    EXPECT_EQ(after(Qt::Key_Right), "1");
+    EXPECT_EQ(after(Qt::Key_Down, 10), "31");
+    EXPECT_EQ(after(Qt::Key_Left), "30");
+    EXPECT_EQ(after(Qt::Key_Up), "27");
+    EXPECT_EQ(after(Qt::Key_Tab, 2), "After");
+}
