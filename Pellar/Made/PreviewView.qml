@@ -16,6 +16,35 @@ Rectangle {
 
     Preview { id: preview }
     KeyAnswer { key: Qt.Key_Escape; onPressed: view.Window.window.close() }
+    focus: true
+    Keys.onPressed: event => event.accepted = scroll(event)
+
+    // By the keys with which pages are read.
+    function scroll(event: var): bool {
+        const page = shown.item?.page ?? shown.item
+        if (!(page instanceof Flickable))
+            return false
+        const start = page.originY - page.topMargin, end = Math.max(start, page.originY + page.contentHeight + page.bottomMargin - page.height)
+        const isBack = event.modifiers & Qt.ShiftModifier
+        const ways = {
+            [Qt.Key_PageDown]: page.height - 40,
+            [Qt.Key_PageUp]: 40 - page.height,
+            [Qt.Key_Space]: isBack ? 40 - page.height : page.height - 40,
+            [Qt.Key_Down]: 40,
+            [Qt.Key_Up]: -40,
+            [Qt.Key_Home]: -Infinity,
+            [Qt.Key_End]: Infinity
+        }
+        if (!(event.key in ways))
+            return false
+        if (event.key === Qt.Key_Home && page.positionViewAtBeginning)
+            page.positionViewAtBeginning()
+        else if (event.key === Qt.Key_End && page.positionViewAtEnd)
+            page.positionViewAtEnd()
+        else
+            page.contentY = Math.max(start, Math.min(page.contentY + ways[event.key], end))
+        return true
+    }
 
     Loader {
         id: shown
@@ -31,7 +60,7 @@ Rectangle {
             case PreviewKind.Office:
                 return preview.isRead ? sheets : waiting
             case PreviewKind.Text:
-                return !preview.isRead ? waiting : preview.text === undefined ? nothing : words
+                return !preview.isRead ? waiting : preview.text === undefined ? nothing : preview.isMarkdown ? markdown : raw
             case PreviewKind.Film:
                 return film
             case PreviewKind.Sound:
@@ -62,7 +91,9 @@ Rectangle {
     Component {
         id: sheets
         Item {
+            readonly property alias page: sheet
             ListView {
+                id: sheet
                 anchors.fill: parent
                 visible: count > 0
                 model: preview.pages
@@ -85,20 +116,34 @@ Rectangle {
             Loader { anchors.fill: parent; active: preview.pages.length === 0; sourceComponent: nothing }
         }
     }
+    component Cut: Item {
+        width: ListView.view ? ListView.view.width : 0
+        height: 24 + (preview.isCut ? 30 : 0)
+        Words { x: 28; y: 14; visible: preview.isCut; text: "Only the beginning of this file is shown."; font.pixelSize: 12; color: Theme.secondary }
+    }
     Component {
-        id: words
-        ScrollArea {
-            Column {
+        id: markdown
+        ReplyPage { text: preview.text[0] ?? ""; room: width - 56; header: Item { height: 24 } footer: Cut { } }
+    }
+    Component {
+        id: raw
+        ListView {
+            id: lines
+            model: preview.text
+            boundsBehavior: Flickable.StopAtBounds
+            cacheBuffer: 600
+            T.ScrollBar.vertical: ScrollBar { }
+            header: Item { height: 24 }
+            footer: Cut { }
+            delegate: SelectableText {
+                required property string modelData
                 x: 28
-                width: parent.width - 56
-                topPadding: 24
-                bottomPadding: 24
-                Loader { width: parent.width; sourceComponent: preview.isMarkdown ? markdown : raw }
+                width: lines.width - 56
+                text: modelData
+                font { family: Theme.monospaced; pixelSize: 12 }
             }
         }
     }
-    Component { id: markdown; ReplyText { text: preview.text ?? "" } }
-    Component { id: raw; SelectableText { text: preview.text ?? ""; font { family: Theme.monospaced; pixelSize: 12 } } }
     Component {
         id: film
         Item { MadeVideo { anchors { left: parent.left; right: parent.right; margins: 16; verticalCenter: parent.verticalCenter } file: view.file; name: view.name; most: parent.height - 32; isCentered: true } }

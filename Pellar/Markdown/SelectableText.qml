@@ -18,6 +18,7 @@ TextEdit {
     color: Theme.ink
     selectionColor: Qt.alpha(Theme.accent, 0.35)
     selectedTextColor: color
+    Accessible.role: Accessible.StaticText
     Accessible.name: isComplete ? getText(0, length) : "" // what is filled in earlier isn't told of
     Component.onCompleted: {
         isComplete = true

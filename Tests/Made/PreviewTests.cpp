@@ -2,8 +2,10 @@
 #include "Made/Previews/FilePicture.h"
 #include "Made/Previews/OfficePaper.h"
 #include "Made/Previews/PageShots.h"
+#include "Made/Previews/Preview.h"
 #include "Made/SampleMade.h"
 #include "Made/Viewers/Player.h"
+#include "Screen.h"
 #include "Wait.h"
 
 #include <QTest>
@@ -120,4 +122,33 @@ TEST(Player, FetchesNothingThatAFileNames)
     player.toggle();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !player.trouble().isEmpty(); }, 20000));
     EXPECT_TRUE(server.requests().isEmpty());
+}
+
+TEST(Preview, LosesNothingBetweenTheParts)
+{
+    const QString lines = QString("a line\n").repeated(2000), long_ = QString("x").repeated(25'000);
+    const QStringList parts = Preview::parts(lines + long_);
+    EXPECT_GT(parts.size(), 4);
+    for (const QString &part : parts)
+        EXPECT_LE(part.size(), 10'000);
+    EXPECT_EQ(parts.join("").remove('\n').size(), 2000 * 6 + long_.size());
+    EXPECT_EQ(Preview::parts("a\n\nb"), QStringList{"a\n\nb"});
+}
+
+TEST(Preview, OpensALongTextAtOnceAndIsReadByKeyboard)
+{
+    const QTemporaryDir folder;
+    const QString table = "| a | b |\n|---|---|\n" + QString("| c | d |\n").repeated(20) + "\nWords.\n\n";
+    Files::write(folder.filePath("book.md"), "# First\n\n" + table.repeated(10'000).toUtf8());
+    Screen screen("Made/PreviewView", {{"name", "book.md"}, {"file", folder.filePath("book.md")}}, {600, 400});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("First"); }, 20000));
+    QElapsedTimer time;
+    time.start();
+    QTest::keyClick(&screen.window, Qt::Key_Space);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("First")->mapToScene({}).y() < -200; }));
+    QTest::keyClick(&screen.window, Qt::Key_End);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Only the beginning of this file is shown."); }));
+    QTest::keyClick(&screen.window, Qt::Key_Home);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("First") && screen.named("First")->mapToScene({}).y() > 0; }));
+    EXPECT_LT(time.elapsed(), 3000); // all of it would take a minute
 }

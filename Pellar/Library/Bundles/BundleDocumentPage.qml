@@ -5,14 +5,18 @@ import Pellar.Markdown
 import Pellar.Themes
 
 // One document of a bundle: what it is, its text, and where that comes from.
-ScrollArea {
+ReplyPage {
     id: area
 
     required property BundleReader reader
-    readonly property var page: reader.page
-    readonly property string document: page.id
+    readonly property var shown: reader.page
+    readonly property string document: shown.id
 
-    onDocumentChanged: contentY = 0
+    room: Math.min(760, width - 64)
+    text: shown.text
+    pictures: source => reader.files.file(source)
+    follow: link => reader.follow(link)
+    onDocumentChanged: Qt.callLater(positionViewAtBeginning)
 
     Component { id: words; SelectableText { text: parent.modelData.text; font.pixelSize: 13; color: Theme.secondary } }
     Component {
@@ -32,32 +36,31 @@ ScrollArea {
         Rectangle { y: parent.above; width: parent.width; height: 1; color: Theme.primary(0.14) }
     }
 
-    Column {
-        x: (area.width - width) / 2
-        width: Math.min(760, area.width - 64)
+    header: Column {
+        x: area.margin
+        width: area.room
         topPadding: 28
-        bottomPadding: 28
 
-        BundleHeading { visible: title !== ""; title: area.page.type; color: Theme.accent; bottomPadding: 6 }
-        SelectableText { width: parent.width; text: area.page.title; font { pixelSize: 30; weight: Font.Bold } }
+        BundleHeading { visible: title !== ""; title: area.shown.type; color: Theme.accent; bottomPadding: 6 }
+        SelectableText { width: parent.width; text: area.shown.title; font { pixelSize: 30; weight: Font.Bold } }
         Item { width: 1; height: 8; visible: about.visible }
         StyledWords {
             id: about
             width: parent.width
-            visible: area.page.description.text !== ""
-            drawn: area.page.description
+            visible: area.shown.description.text !== ""
+            drawn: area.shown.description
             spacing: 4
             font.pixelSize: 16
             color: Theme.secondary
         }
-        BundleChips { width: parent.width; topPadding: 14; visible: area.page.chips.length > 0; chips: area.page.chips }
+        BundleChips { width: parent.width; topPadding: 14; visible: area.shown.chips.length > 0; chips: area.shown.chips }
         Rule { }
-        ReplyText {
-            width: parent.width
-            text: area.page.text
-            pictures: source => area.reader.files.file(source)
-            follow: link => area.reader.follow(link)
-        }
+    }
+    footer: Column {
+        x: area.margin
+        width: area.room
+        bottomPadding: 28
+
         Rule { above: 28; below: 16; visible: sources.count > 0 }
         BundleHeading { title: "Sources"; bottomPadding: 8; visible: sources.count > 0 }
         Column {
@@ -65,7 +68,7 @@ ScrollArea {
             spacing: 6
             Repeater {
                 id: sources
-                model: area.page.sources
+                model: area.shown.sources
                 Loader {
                     required property var modelData
                     width: parent.width

@@ -59,13 +59,17 @@ void FileLook::draw(QPainter &painter, const QSizeF &size) const
     if (image_.isNull())
         return;
     const QRectF place({}, size);
-    QRectF picture({}, QSizeF(image_.size()).scaled(size, fills() ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio));
+    QSizeF drawn = QSizeF(image_.size()).scaled(size, fills() ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    const bool isSmall = !grows() && drawn.width() > natural().width();
+    if (isSmall)
+        drawn = natural();
+    QRectF picture({}, drawn);
     picture.moveCenter(place.center());
     if (startsAtCorner())
         picture.moveTopLeft({});
     QPainterPath shape;
     const QRectF shown = picture & place;
-    shape.addRoundedRect(shown, radius(), radius());
+    shape.addRoundedRect(shown, isSmall ? 0 : radius(), isSmall ? 0 : radius());
     if (isFlatBelow())
         shape.addRect(shown.adjusted(0, shown.height() / 2, 0, 0));
     shape.setFillRule(Qt::WindingFill);

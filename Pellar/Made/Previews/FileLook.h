@@ -17,6 +17,7 @@ class FileLook : public Drawing {
     DRAWN(int, page, 0) // of a document
     DRAWN(QVariant, revision) // another value looks whether the file has changed
     DRAWN(bool, fills, false) // the item, so that something may be cut off; else it is shown whole
+    DRAWN(bool, grows, true) // a small one becomes as large as the item
     DRAWN(bool, startsAtCorner, false) // what is cut off lies at the right and below
     DRAWN(double, radius, 0)
     DRAWN(bool, isFlatBelow, false) // only the corners above are round

@@ -1,5 +1,6 @@
 #include "Made/Previews/FilePicture.h"
 
+#include "Formats/DecodedText.h"
 #include "Made/Previews/OfficePaper.h"
 #include "Made/Previews/PageShots.h"
 #include "Made/Previews/PreviewKind.h"
@@ -105,7 +106,7 @@ static FilePicture text(const QString &file, int edge)
     QFile source(file);
     if (!source.open(QIODevice::ReadOnly))
         return {};
-    const QString words = QString::fromUtf8(source.read(most));
+    const QString words = decodedText(source.read(most));
     const QSizeF size(480, 620);
     constexpr double margin = 36;
     Sheet sheet;
@@ -115,7 +116,7 @@ static FilePicture text(const QString &file, int edge)
     QFont font(isMarkdown ? "Inter" : "JetBrains Mono");
     font.setPixelSize(isMarkdown ? 13 : 10);
     sheet.setDefaultFont(font);
-    isMarkdown ? sheet.setMarkdown(words, QTextDocument::MarkdownNoHTML) : sheet.setPlainText(words);
+    isMarkdown ? sheet.setMarkdown(words, {QTextDocument::MarkdownDialectGitHub, QTextDocument::MarkdownNoHTML}) : sheet.setPlainText(words);
     QImage image(fitting(size, edge, true), QImage::Format_RGB32);
     image.fill(Qt::white);
     QPainter painter(&image);

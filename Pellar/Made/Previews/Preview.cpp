@@ -1,5 +1,6 @@
 #include "Made/Previews/Preview.h"
 
+#include "Formats/DecodedText.h"
 #include "Kit/Window.h"
 #include "Made/Previews/OfficePaper.h"
 
@@ -22,11 +23,39 @@ static QVariantList pagesOf(const QString &paper)
     return pages;
 }
 
-static std::optional<QString> beginningOf(const QString &file)
+QStringList Preview::parts(const QString &text)
 {
-    constexpr qint64 most = 400'000; // bytes: more than anybody reads in such a window
+    constexpr qsizetype enough = 3000, most = 10'000; // characters
+    QStringList parts;
+    for (qsizetype start = 0; start < text.size();) {
+        const qsizetype lineEnd = text.indexOf('\n', std::min(start + enough, text.size()));
+        const qsizetype end = std::min({lineEnd < 0 ? text.size() : lineEnd, start + most, text.size()});
+        parts += text.mid(start, end - start);
+        start = end + (end == lineEnd);
+    }
+    return parts;
+}
+
+namespace {
+
+struct Beginning {
+    QString text;
+    bool isCut = false;
+};
+
+}
+
+static std::optional<Beginning> beginningOf(const QString &file)
+{
+    constexpr qint64 most = 2'000'000; // bytes: a very long book
     QFile source(file);
-    return source.open(QIODevice::ReadOnly) ? std::optional(QString::fromUtf8(source.read(most))) : std::nullopt;
+    if (!source.open(QIODevice::ReadOnly))
+        return {};
+    const QString text = decodedText(source.read(most));
+    if (source.atEnd())
+        return Beginning{text};
+    const qsizetype lineEnd = text.lastIndexOf('\n');
+    return Beginning{lineEnd > 0 ? text.first(lineEnd) : text, true};
 }
 
 void Preview::setFile(const QString &file)
@@ -36,19 +65,29 @@ void Preview::setFile(const QString &file)
     file_ = file;
     set_isRead(false);
     set_text({});
+    set_isCut(false);
     set_pages({});
     emit fileChanged();
-    using Read = std::pair<std::optional<QString>, QVariantList>;
-    const auto read = [file, kind = kind()] {
-        return Read(kind == PreviewKind::Text ? beginningOf(file) : std::nullopt,
-            kind == PreviewKind::Paper        ? pagesOf(file)
-                : kind == PreviewKind::Office ? pagesOf(OfficePaper::of(file))
-                                              : QVariantList());
+    struct Read {
+        std::optional<QStringList> text{};
+        bool isCut = false;
+        QVariantList pages{};
+    };
+    const auto read = [file, kind = kind(), isWhole = isMarkdown()] {
+        Read read;
+        if (kind == PreviewKind::Text) {
+            if (const std::optional<Beginning> beginning = beginningOf(file))
+                read = {.text = isWhole ? QStringList(beginning->text) : parts(beginning->text), .isCut = beginning->isCut};
+        } else if (kind == PreviewKind::Paper || kind == PreviewKind::Office) {
+            read.pages = pagesOf(kind == PreviewKind::Paper ? file : OfficePaper::of(file));
+        }
+        return read;
     };
     errand_ = Errand(read, [this](std::future<Read> ended) {
-        const auto [text, pages] = ended.get();
-        set_text(text);
-        set_pages(pages);
+        const Read read = ended.get();
+        set_isCut(read.isCut);
+        set_text(read.text);
+        set_pages(read.pages);
         set_isRead(true);
     });
 }

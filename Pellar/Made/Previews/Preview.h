@@ -11,7 +11,8 @@ class Preview : public QObject {
     Q_PROPERTY(QString file READ file WRITE setFile NOTIFY fileChanged)
     Q_PROPERTY(PreviewKind::Value kind READ kind NOTIFY fileChanged)
     Q_PROPERTY(bool isMarkdown READ isMarkdown NOTIFY fileChanged)
-    OPTIONAL_OBSERVED(QString, text) // the beginning of a very long one; undefined when it can't be read
+    OPTIONAL_OBSERVED(QStringList, text) // in parts that are quickly drawn; Markdown is one. Undefined when it can't be read
+    OBSERVED(bool, isCut) // it is the beginning of a very long text
     OBSERVED(QVariantList, pages) // their sizes, of a document
     OBSERVED(bool, isRead)
 
@@ -24,6 +25,9 @@ public:
 
     PreviewKind::Value kind() const { return PreviewKind::of(file_); }
     bool isMarkdown() const;
+
+    // Whole lines where they aren't very long.
+    static QStringList parts(const QString &text);
 
 private:
     QString file_;

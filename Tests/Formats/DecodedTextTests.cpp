@@ -1,0 +1,15 @@
+#include "Formats/DecodedText.h"
+
+#include <gtest/gtest.h>
+
+TEST(DecodedText, ReadsWhatOtherProgramsWrite)
+{
+    const QString text = "Größe";
+    QStringEncoder wide(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom);
+    const QByteArray utf16 = wide(text), utf8 = text.toUtf8();
+    EXPECT_EQ(decodedText(text.toLatin1()), text);
+    EXPECT_EQ(decodedText(utf8), text);
+    EXPECT_EQ(decodedText("\xEF\xBB\xBF" + utf8), text);
+    EXPECT_EQ(decodedText(utf16), text);
+    EXPECT_EQ(decodedText(utf8.first(3)), "Gr"); // cut within a letter
+}
