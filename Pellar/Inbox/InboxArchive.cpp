@@ -1,7 +1,10 @@
 #include "Inbox/InboxArchive.h"
 
+#include "Chat/OpenChats.h"
 #include "Platform/Gate.h"
 #include "Platform/KeepTrying.h"
+#include "Sessions/Groups/ProjectChats.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Shared/KeptFile.h"
 
 #include <QFileInfo>
@@ -76,27 +79,71 @@ static void addLater(const InboxCard &decided, const QString &path)
     });
 }
 
+// Whether the chat can still be gone to.
+static bool isThere(const InboxPlace &place)
+{
+    using Kind = InboxPlace::Kind;
+    const auto has = [&](const QList<TeamChatInfo> &chats) { return std::ranges::count(chats, place.chat, &TeamChatInfo::id) > 0; };
+    switch (place.kind) {
+    case Kind::AgentMain:
+        return Agents::named(place.whose, Agents::folder()).has_value();
+    case Kind::TeamMain:
+    case Kind::TeamChat: {
+        const std::optional<Team> team = Teams::named(place.whose, Teams::folder());
+        return team && (place.kind == Kind::TeamMain || has(TeamChats::list(*team)));
+    }
+    case Kind::ProjectMain:
+    case Kind::ProjectChat: {
+        const std::optional<Project> project = Projects::named(place.whose, Projects::folder());
+        return project && (place.kind == Kind::ProjectMain || has(ProjectChats::list(*project)));
+    }
+    case Kind::Session:
+        return SessionStore().info(place.whose).has_value();
+    case Kind::Nowhere:
+        break;
+    }
+    return false;
+}
+
+// Chats are saved when their first turn has ended; until then only `open` has them, by their IDs.
+static void noteGone(QList<InboxCard> &cards, const QSet<QString> &open)
+{
+    QMap<QString, bool> areThere; // by the chats' IDs
+    for (InboxCard &card : cards) {
+        const QString chat = card.place.chatID();
+        if (!areThere.contains(chat))
+            areThere[chat] = open.contains(chat) || isThere(card.place);
+        card.isGone = !areThere[chat];
+    }
+}
+
 // Each pass begins from what the file holds by then, whoever wrote it.
 void InboxArchive::run(const std::optional<InboxCard> &decided)
 {
     struct Passed {
         int number;
-        std::optional<QList<InboxCard>> cards; // absent when the file is as it was
+        QList<InboxCard> cards;
         std::optional<Files::Stamp> file;
     };
-    const auto work = [path = workspace_.folder + "/inbox.json", decided, known = known_] {
+    QSet<QString> open;
+    for (const Conversation *chat : OpenChats::shared().in(workspace_.handle))
+        open.insert(chat->place().chatID());
+    const auto work = [workspace = workspace_, decided, known = known_, shown = cards_.rows(), open] {
         static int passes = 0;
-        return gate().run([&] {
+        const QString path = workspace.folder + "/inbox.json";
+        Passed passed = gate().run([&] {
             Passed passed{.number = ++passes};
             if (decided && QFileInfo::exists(path.section('/', 0, -2))) { // else the workspace was deleted meanwhile
-                if (!add(*decided, path, passed.cards.emplace()))
+                if (!add(*decided, path, passed.cards))
                     addLater(*decided, path);
-            } else if (!known || Files::stamp(path) != known) {
-                passed.cards = cardsIn(path);
+            } else {
+                passed.cards = !known || Files::stamp(path) != known ? cardsIn(path) : recent(shown, QDateTime::currentDateTimeUtc());
             }
             passed.file = Files::stamp(path);
             return passed;
         });
+        Workspaces::within(workspace, [&] { noteGone(passed.cards, open); });
+        return passed;
     };
     errands_.start(work, [this](std::future<Passed> ended) {
         const Passed passed = ended.get();
@@ -104,10 +151,7 @@ void InboxArchive::run(const std::optional<InboxCard> &decided)
             return;
         shown_ = passed.number;
         known_ = passed.file;
-        const QDateTime now = QDateTime::currentDateTimeUtc();
-        if (!passed.cards && (cards_.rows().isEmpty() || !isOld(cards_.rows().last(), now)))
-            return;
-        const QList<InboxCard> cards = passed.cards ? *passed.cards : recent(cards_.rows(), now);
+        const QList<InboxCard> &cards = passed.cards;
         cards_.show(cards);
         const auto decidedByChief = [&](const QString &answer) {
             return std::ranges::count_if(cards, [&](const InboxCard &card) { return card.by == chief && card.answer == answer; });

@@ -73,6 +73,7 @@ Item {
                             id: question
                             width: parent.width
                             pending: waiting.row.pending
+                            showsAll: true
                             onAnswered: (id, answer) => panel.inbox.answer(waiting.row, answer)
                         }
                     }
@@ -94,7 +95,7 @@ Item {
         ListView {
             id: archive
             FingerDrag { }
-            FocusSight { view: archive }
+            RowKeys { view: archive }
             anchors.fill: parent
             model: panel.inbox.archive.cards
             spacing: 12

@@ -78,6 +78,17 @@ TEST(QuestionCard, LetsAllOfACommandBeRead)
         [&] { return std::any_of(parts.begin(), parts.end(), [](QQuickItem *part) { return part->property("atYEnd").toBool(); }); }));
 }
 
+TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
+{
+    PendingApproval pending = asking({}, {"Terminal(ls)"});
+    pending.request.plain = "May I look around?";
+    Card card(pending);
+    EXPECT_NE(card.screen.named("Always allowing would allow Terminal(ls)."), nullptr);
+    EXPECT_EQ(card.screen.named("ls"), nullptr);
+    card.screen.window.rootObject()->setProperty("showsAll", true); // as in the inbox
+    EXPECT_NE(card.screen.named("ls"), nullptr);
+}
+
 TEST(QuestionCard, LeavesOutOfTheWorkspaceWhatTheUserDoesNotWant)
 {
     const QTemporaryDir folder;

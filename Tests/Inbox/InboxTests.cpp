@@ -141,7 +141,7 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
 {
     ChiefDesk desk(inbox);
     InboxWaiting waiting(place, inbox, desk);
-    const auto first = asking("make"), second = asking("make all");
+    auto first = asking("make"), second = asking("make all");
     Screen screen("Inbox/ToolbarInbox", {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
     const auto hurry = [](bool isHurried) { QGuiApplication::styleHints()->setMouseDoubleClickInterval(isHurried ? 60000 : 0); };
     const auto cards = [&] { return waiting.items()->rows().size(); };
@@ -162,4 +162,13 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
     screen.window.rootObject()->setProperty("page", "Archive");
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("You answered: Yes") != nullptr; }));
     EXPECT_TRUE(rests(*first) && rests(*second));
+
+    const QString session = second->place().whose;
+    EXPECT_NE(screen.named("Go to Chat"), nullptr);
+    second.reset();
+    within([&] { SessionStore().remove(session); });
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        waiting.archive()->refresh();
+        return !screen.named("Go to Chat");
+    }));
 }

@@ -55,7 +55,7 @@ bool PendingQuestion::isPlain() const
 bool PendingQuestion::hasDetails() const
 {
     const QList<ApprovalChoice> &choices = pending_.request.choices;
-    return isPlain() || !pending_.request.rules.isEmpty() || std::any_of(choices.begin(), choices.end(), [](const ApprovalChoice &choice) {
+    return isPlain() || std::any_of(choices.begin(), choices.end(), [](const ApprovalChoice &choice) {
         return Text::isLongerThan(choice.detail, 140) || choice.detail.split('\n', Qt::SkipEmptyParts).size() >= 3;
     });
 }

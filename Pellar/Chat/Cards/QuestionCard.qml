@@ -9,6 +9,7 @@ ChatCard {
     id: card
 
     property var pending // a PendingApproval
+    property bool showsAll // also what a chat tells by itself: what exactly would be done
     readonly property var request: pending.request
 
     signal answered(var id, var answer)
@@ -40,12 +41,12 @@ ChatCard {
                 choice: modelData
                 isKept: !question.leftOut.includes(index)
                 canLeaveOut: choices.count > 1
-                showsAll: question.showsDetails
+                showsAll: card.showsAll || question.showsDetails
                 onClicked: question.toggle(index)
             }
         }
     }
-    Loader { width: parent.width; active: choices.count === 0 && !question.isPlain; visible: active; sourceComponent: acted }
+    Loader { width: parent.width; active: card.showsAll || choices.count === 0 && !question.isPlain; visible: active; sourceComponent: acted }
     Item {
         width: parent.width
         height: buttons.height + 2
@@ -76,8 +77,8 @@ ChatCard {
             }
         }
     }
+    Loader { width: parent.width; active: question.allowed !== ""; visible: active; sourceComponent: always }
     Loader { width: parent.width; active: question.showsDetails && question.isPlain; visible: active; sourceComponent: exactly }
-    Loader { width: parent.width; active: question.showsDetails && question.allowed !== ""; visible: active; sourceComponent: always }
 
     Component {
         id: acted
@@ -97,7 +98,7 @@ ChatCard {
                 SelectableText { width: parent.width; text: card.request.question; font.pixelSize: 11; color: Theme.secondary }
                 SelectableText { width: parent.width; text: question.caller; font.pixelSize: 11; color: Theme.secondary }
             }
-            Loader { width: parent.width; sourceComponent: acted }
+            Loader { width: parent.width; active: !card.showsAll; visible: active; sourceComponent: acted }
         }
     }
     Component { id: always; SelectableText { text: question.allowed; font.pixelSize: 11; color: Theme.secondary } }

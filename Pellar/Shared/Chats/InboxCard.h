@@ -23,12 +23,13 @@ struct InboxCard {
     OPTIONAL_FIELD(QDateTime, answered)
     OPTIONAL_FIELD(QString, by) // absent when the user did
     OPTIONAL_FIELD(QString, note)
+    FIELD(bool, isGone) // its chat was removed since; isn't kept
     Q_PROPERTY(bool isRoutines READ isRoutines)
     Q_PROPERTY(bool canBeOpened READ canBeOpened)
     Q_PROPERTY(bool wasAllowed READ wasAllowed)
 public:
     bool isRoutines() const { return chat.startsWith("Routine: "); }
-    bool canBeOpened() const { return place.kind != InboxPlace::Kind::Nowhere; }
+    bool canBeOpened() const { return !isGone && place.kind != InboxPlace::Kind::Nowhere; }
     bool wasAllowed() const { return answer && (answer->startsWith("Yes") || answer == "Added"); }
 
     Json json() const;
