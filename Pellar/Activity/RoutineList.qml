@@ -16,7 +16,7 @@ Item {
         id: heading
         symbol: "clock.arrow.circlepath"
         title: "Upcoming Routines"
-        Words { text: list.desk.count + (list.desk.count === 1 ? " routine" : " routines"); font.pixelSize: Theme.caption; color: Theme.secondary }
+        Words { text: Wording.counted(list.desk.count, "routine"); font.pixelSize: Theme.caption; color: Theme.secondary }
         PanelTextButton { text: "New Routine"; onClicked: list.wantsNew() }
     }
     Connections {
@@ -36,7 +36,7 @@ Item {
             bottomPadding: 14
             spacing: 8
 
-            Trouble { text: list.desk.elsewhere; color: Theme.orange }
+            Trouble { text: list.desk.elsewhere; color: Theme.amber }
             Trouble { text: list.desk.trouble; color: Theme.red }
             Repeater {
                 model: list.desk.routines

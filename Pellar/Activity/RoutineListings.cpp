@@ -29,7 +29,8 @@ QString RoutineListings::when(const QDateTime &run, const QDateTime &now)
 {
     const QDateTime local = run.toLocalTime();
     const QDate today = now.toLocalTime().date();
-    const QString day = local.date() == today ? "Today" : local.date() == today.addDays(1) ? "Tomorrow" : Text::partsOfTime(local, "EEEMMMd");
+    const char *const parts = local.date().year() == today.year() ? "EEEMMMd" : "EEEyMMMd";
+    const QString day = local.date() == today ? "Today" : local.date() == today.addDays(1) ? "Tomorrow" : Text::partsOfTime(local, parts);
     return day + ", " + Text::partsOfTime(local, "jmm");
 }
 

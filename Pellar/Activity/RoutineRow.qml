@@ -83,7 +83,7 @@ Box {
             PanelIconButton { symbol: "pencil"; help: "Change the routine"; enabled: !card.row.isRunning; onClicked: card.edited() }
             PanelIconButton { symbol: "trash"; help: "Delete the routine"; enabled: !card.row.isRunning; onClicked: sure.open() }
         }
-        Note { text: card.row.warning; color: Theme.orange }
+        Note { text: card.row.warning; color: Theme.amber }
         Note { text: card.row.backupNote }
         Repeater {
             model: card.desk.questions

@@ -94,7 +94,7 @@ Column {
         text: times.editor.preview || times.editor.problem
             || (times.kind === ScheduleKind.Custom ? "A cron expression: minute, hour, day of the month, month, day of the week. Runs are 15 minutes apart at least." : "")
         font.pixelSize: Theme.caption
-        color: times.editor.preview ? Theme.secondary : times.editor.problem ? Theme.orange : Theme.tertiary
+        color: times.editor.preview ? Theme.secondary : times.editor.problem ? Theme.amber : Theme.tertiary
         wrapMode: Text.Wrap
     }
 }

@@ -43,8 +43,10 @@ FocusScope {
         }
         const isDone = work === WorkingBox.Working && isTurn && !chat.isBusy && chat.failure === "" && chat.unsent === "" && !chat.wasStopped
         work = isDone ? WorkingBox.Done : WorkingBox.Away
-        if (isDone)
+        if (isDone) {
             leaving.start()
+            entries.announce()
+        }
     }
 
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed

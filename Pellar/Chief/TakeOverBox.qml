@@ -94,7 +94,7 @@ Box {
                 width: parent.width - x
                 text: "Pellar is on the placeholder, which isn't a model and can't judge anything: everything is left to you. Choose Pellar's AI above."
                 font.pixelSize: 11
-                color: Theme.orange
+                color: Theme.amber
                 wrapMode: Text.Wrap
             }
         }

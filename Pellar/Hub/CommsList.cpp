@@ -1,5 +1,6 @@
 #include "Hub/CommsList.h"
 
+#include "Markdown/Markdown.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Chats/InboxPlace.h"
@@ -23,7 +24,7 @@ static QString said(const QList<ChatRecord::Entry> &entries)
         const QStringList lines = entry.text.split(lineEnd, Qt::SkipEmptyParts);
         if ((entry.kind != Kind::Prompt && entry.kind != Kind::Reply) || lines.isEmpty())
             continue;
-        const QString line = Text::trimmedOfSpaces(lines.first());
+        const QString line = Markdown::plain(Text::trimmedOfSpaces(lines.first()));
         const QString shown = Text::isLongerThan(line, 90) ? Text::first(line, 89) + "…" : line;
         return (entry.kind == Kind::Prompt ? "You: " : entry.from.isEmpty() ? "" : '@' + entry.from + ": ") + shown;
     }

@@ -24,7 +24,7 @@ Item {
         ProfileChip {
             anchors.horizontalCenter: parent.horizontalCenter
             symbol: "person.badge.gearshape.fill"
-            text: page.agents + (page.agents === 1 ? " agent" : " agents")
+            text: Wording.counted(page.agents, "agent")
         }
     }
 }

@@ -91,9 +91,11 @@ void Sites::show(QList<Site> sites)
         const auto service = std::ranges::find_if(running, [&](const Service &service) { return serves(service, site); });
         site.service = service == running.end() ? std::nullopt : std::optional(*service);
         site.isStarting = starting_.contains(site.id);
+        if (site.service)
+            trouble_.remove(site.id); // it may have been started elsewhere
         site.trouble = trouble_.value(site.id);
         for (const auto &[service, end] : ended)
-            if (serves(service, site) && !site.isStarting)
+            if (serves(service, site) && !site.isStarting && !site.service)
                 site.trouble = end;
         others.removeIf([&](const Service &service) { return serves(service, site); });
     }

@@ -30,7 +30,6 @@ FocusScope {
     }
 
     HoverHandler { id: pointer }
-    TapHandler { acceptedButtons: Qt.RightButton; onTapped: offers.createObject(row).popup() }
 
     Press {
         id: face
@@ -77,6 +76,8 @@ FocusScope {
         focus: true
         sourceComponent: row.doing === ListedChatRow.Asking ? question : row.doing === ListedChatRow.Renaming ? title : null
     }
+
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: offers.createObject(row).popup() }
 
     Component {
         id: question

@@ -77,7 +77,7 @@ SidebarPage {
                 delegate: SidebarItemRow {
                     required property var modelData
                     text: modelData.bundle.title
-                    detail: modelData.documents + (modelData.documents === 1 ? " document" : " documents")
+                    detail: Wording.counted(modelData.documents, "document")
                     isButton: true
                     onClicked: page.asked(Summons.bundle(modelData.bundle.key))
                     SidebarSymbol { anchors.centerIn: parent; name: "books.vertical" }

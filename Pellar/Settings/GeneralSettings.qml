@@ -9,6 +9,7 @@ Column {
     id: page
 
     property bool isConfirmingReset
+    property string trouble // with the new start
 
     spacing: 10
 
@@ -27,8 +28,9 @@ Column {
         width: parent.width
         spacing: 8
         PushButton { text: "Quit Pellar"; onClicked: program.quit() }
-        PushButton { text: "Reload Pellar"; onClicked: program.restart(false) }
+        PushButton { text: "Reload Pellar"; onClicked: page.trouble = program.restart(false) }
     }
+    Trouble { text: page.trouble; color: Theme.red }
     SettingNote { text: "Reload starts Pellar again, as it is: nothing is removed." }
     Rule { }
     Loader {
@@ -63,7 +65,7 @@ Column {
             Flow {
                 width: parent.width
                 spacing: 8
-                PushButton { text: "Reset and Restart"; isDestructive: true; onClicked: program.restart(true) }
+                PushButton { text: "Reset and Restart"; isDestructive: true; onClicked: page.trouble = program.restart(true) }
                 PushButton { text: "Cancel"; onClicked: page.isConfirmingReset = false }
             }
         }

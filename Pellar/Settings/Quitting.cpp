@@ -21,7 +21,8 @@ void Quitting::restart(bool resetting)
     QProcess program;
     program.setProgram(QCoreApplication::applicationFilePath());
     program.setProcessEnvironment(environment);
-    program.startDetached();
+    if (!program.startDetached())
+        throw Failure("Pellar couldn't be started again: " + program.errorString() + '.');
     QCoreApplication::exit();
 }
 

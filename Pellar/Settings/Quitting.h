@@ -6,7 +6,8 @@
 // How the program is started again, with its data or without.
 namespace Quitting {
 
-// Starts it anew and ends this one. The new one finds in PELLAR_RESET whether it is to forget everything first.
+// Starts it anew and ends this one; when that can't be started, fails, and this one goes on. The new one finds in PELLAR_RESET whether it
+// is to forget everything first.
 void restart(bool resetting);
 
 // Takes that from the environment, so that no other program finds it. Nothing in a usual start.

@@ -1,6 +1,7 @@
 #include "Settings/RunningProgram.h"
 
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 #include "Platform/Wording.h"
 #include "Settings/Quitting.h"
 #include "Shared/About.h"
@@ -31,7 +32,7 @@ void RunningProgram::quit()
     QCoreApplication::exit();
 }
 
-void RunningProgram::restart(bool resetting)
+QString RunningProgram::restart(bool resetting)
 {
-    Quitting::restart(resetting);
+    return troubleWith([=] { Quitting::restart(resetting); });
 }

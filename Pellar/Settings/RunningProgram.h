@@ -17,6 +17,6 @@ public:
     static QString staying(); // how it stays when its windows are closed
 
     Q_INVOKABLE static void quit();
-    // Ends it, and starts it anew, with its data or without.
-    Q_INVOKABLE static void restart(bool resetting);
+    // Ends it, and starts it anew, with its data or without. Gives a sentence when that can't be done.
+    Q_INVOKABLE static QString restart(bool resetting);
 };

@@ -48,7 +48,7 @@ Item {
             Symbol { anchors.verticalCenter: parent.verticalCenter; name: "person.badge.gearshape.fill"; size: 9.5; color: Theme.secondary; opacity: 0.8 }
             Words {
                 id: agents
-                text: frame.activeChats.agents + " Active Agent" + (frame.activeChats.agents === 1 ? "" : "s")
+                text: Wording.counted(frame.activeChats.agents, "Active Agent")
                 font.pixelSize: 12
                 color: Theme.secondary
                 HoverHandler { onHoveredChanged: Tips.hover(agents, "Agents used in this workspace within the past hour", hovered) }

@@ -32,6 +32,7 @@ QtObject {
     readonly property color paper: isLight ? Qt.rgba(1, 1, 1, 0.55) : Qt.rgba(0, 0, 0, 0.24) // behind code and other raw text
     readonly property color red: isLight ? "#E5372C" : "#FF5A4F"
     readonly property color orange: isLight ? "#E88A00" : "#FF9F2E"
+    readonly property color amber: isLight ? "#945200" : orange // the same for words
     readonly property color yellow: isLight ? "#DDAE00" : "#FFD43A"
     readonly property color green: isLight ? "#1FA74A" : "#3BD16A"
     readonly property color mint: isLight ? "#00B8AE" : "#63E6E2"

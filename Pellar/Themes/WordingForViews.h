@@ -1,10 +1,11 @@
 #pragma once
 
+#include "Platform/Text.h"
 #include "Platform/Wording.h"
 
 #include <QQmlEngine>
 
-// Gives views the words that name the system: Wording.fileBrowser.
+// Gives views the words that name the system, Wording.fileBrowser, and counts things: Wording.counted(3, "agent").
 class WordingForViews : public QObject {
     Q_OBJECT
     QML_NAMED_ELEMENT(Wording)
@@ -19,6 +20,10 @@ class WordingForViews : public QObject {
     Q_PROPERTY(QString shareWays MEMBER shareWays CONSTANT)
     Q_PROPERTY(QString commandKey MEMBER commandKey CONSTANT)
 
+public:
+    Q_INVOKABLE static QString counted(int count, const QString &thing) { return Text::counted(count, thing); }
+
+private:
     QString machine = MACHINE;
     QString desktopApp = DESKTOP_APP;
     QString systemName = SYSTEM_NAME;

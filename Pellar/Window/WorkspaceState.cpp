@@ -100,6 +100,7 @@ void WorkspaceState::makeModels()
     connect(threads_.get(), &ProjectThreads::projectChanged, followed_.get(), updateRight);
     connect(threads_.get(), &PartnerTabs::tabsChanged, followed_.get(), followTabs);
     connect(personnel_->agents(), &AgentRoster::agentsChanged, followed_.get(), findAside);
+    connect(personnel_->agents(), &AgentRoster::agentsChanged, followed_.get(), [this] { emit filesFolderChanged(); });
     connect(personnel_->people(), &PeopleRoster::peopleChanged, followed_.get(), findAside);
     connect(personnel_->teams(), &TeamRoster::teamsChanged, followed_.get(), findAside);
     connect(threads_->projects(), &ProjectRoster::projectsChanged, followed_.get(), findAside);
@@ -110,6 +111,7 @@ void WorkspaceState::makeModels()
         });
     forms_.enter(personnel_.get(), threads_->projects());
     emit entered();
+    emit filesFolderChanged();
     activeChats_->refresh(); // the staff and the projects read themselves
     sites_->refresh();
     followTabs();

@@ -42,6 +42,7 @@ class WorkspaceState : public QObject {
     SETTABLE(QString, openingMade) // the ID of a made thing that its page is to open
     SETTABLE(bool, isLeftHidden)
     SETTABLE(bool, isDockHidden)
+    Q_PROPERTY(QString filesFolder READ filesFolder NOTIFY filesFolderChanged)
     OBSERVED(WorkspaceEntrance::Stage, entrance)
     Q_PROPERTY(RightSidebarSwitch *sidebar READ sidebar CONSTANT)
     Q_PROPERTY(RightSidebarShowing *right READ right CONSTANT)
@@ -85,7 +86,7 @@ public:
     void openMade(const QString &id);
 
     // Where files go that are given to new work.
-    Q_INVOKABLE QString filesFolder() const;
+    QString filesFolder() const;
     // Reads the workspace anew. Views call it when their window becomes active.
     Q_INVOKABLE void refresh();
     // Lets the parts of the window come in, one stage after the other, or all at once where the user wants few movements.
@@ -95,6 +96,7 @@ public:
     Q_SIGNAL void wasRead();
 
     Q_SIGNAL void entered();
+    Q_SIGNAL void filesFolderChanged();
     Q_SIGNAL void isHomeChanged();
     Q_SIGNAL void wayBackChanged();
     Q_SIGNAL void isExpandedChanged();

@@ -141,28 +141,22 @@ Item {
                         QuickStartView {
                             anchors.fill: parent
                             workspace: here.workspaces.current
-                            folder: here.personnel.agents.agents, here.filesFolder()
+                            folder: here.filesFolder
                             onStarted: (text, files, workspace) => navigation.startWork(text, files, workspace)
                             onClosed: here.place = WorkspacePlace.Home
                         }
                     }
                 }
                 Resident {
+                    id: made
                     isShown: here.area === SidebarArea.Home && here.place >= WorkspacePlace.Recent
                     SidebarSurface {
                         anchors.fill: parent
                         ArtifactsView {
-                            id: shelves
                             property int place: WorkspacePlace.Recent // stays while another page is shown
-                            Connections {
-                                target: here
-                                function onPlaceChanged() {
-                                    if (here.place >= WorkspacePlace.Recent)
-                                        shelves.place = here.place
-                                }
-                            }
+                            Binding on place { when: here.place >= WorkspacePlace.Recent; value: here.place; restoreMode: Binding.RestoreNone }
                             anchors.fill: parent
-                            isShown: parent.parent.parent.isShown
+                            isShown: made.isShown
                             artifacts: here.artifacts
                             sites: here.sites
                             shelf: WorkspacePlaces.shelf(place)

@@ -4,6 +4,8 @@
 #include "Platform/Files.h"
 #include "Screen.h"
 
+#include <QClipboard>
+#include <QMimeData>
 #include <QQmlContext>
 #include <QQmlExpression>
 #include <QSignalSpy>
@@ -222,4 +224,20 @@ TEST(ChatBox, LosesNothingBetweenItsForms)
     box.screen.type("yet");
     box.draft.giveBack({.text = "not sent"});
     EXPECT_EQ(box.sending(), "not sent\n\nyet");
+}
+
+TEST(ChatBox, AttachesAPictureThatIsPasted)
+{
+    const QTemporaryDir folder;
+    const QString picture = fileAt(folder, "tide.png");
+    ChatBox box;
+    auto *copied = new QMimeData;
+    copied->setUrls({QUrl::fromLocalFile(picture)});
+    QGuiApplication::clipboard()->setMimeData(copied);
+    QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return box.draft.attached()->files() == QStringList{picture}; }));
+    EXPECT_EQ(box.text(), "");
+    QGuiApplication::clipboard()->setText("words");
+    QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(box.text(), "words");
 }

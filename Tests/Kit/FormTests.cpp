@@ -102,6 +102,13 @@ TEST_F(FormPanel, OffersWhatCanBeDoneWithATextAtTheRightMouseButton)
     choose("Paste");
     choose("Paste");
     EXPECT_EQ(name->property("text"), "AdaAda");
+    screen.type("!"); // the keyboard is in the text again, also after a menu that was left
+    QTest::mouseClick(&screen.window, Qt::RightButton, {}, name->mapToScene({20, 10}).toPoint());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Paste"); }));
+    key(Qt::Key_Escape);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("Paste"); }));
+    screen.type("?");
+    EXPECT_EQ(name->property("text"), "AdaAda!?");
 }
 
 TEST_F(FormPanel, HasAChooserWhoseListFitsTheWindow)

@@ -19,4 +19,11 @@ TEST(TimeField, IsSetPartByPart)
     EXPECT_EQ(after("minute", key(Qt::Key_Up)), "2027-02-01 23:00");
     EXPECT_EQ(after("minute", [&] { screen.type("7"); }), "2027-02-01 23:07");
     EXPECT_EQ(after("year", [&] { screen.type("2030"); }), "2030-02-01 23:07");
+    after("day", [&] { screen.type("31"); });
+    EXPECT_EQ(after("month", [&] { screen.type("12"); }), "2030-12-31 23:07");
+
+    const QDateTime now({2031, 1, 1}, {9, 59, 30}), next({2031, 1, 1}, {10, 0});
+    field->setProperty("earliest", now);
+    screen.window.rootObject()->setFocus(false);
+    EXPECT_EQ(chosen.last().first().toDateTime(), next); // one that hasn't passed when the form is saved
 }

@@ -1,6 +1,7 @@
 #include "FolderTest.h"
 #include "Made/Sites.h"
 #include "Shared/Workspaces/OfWorkspace.h"
+#include "Wait.h"
 
 #include <QTest>
 
@@ -34,7 +35,14 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     sites->start(theirs);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !site("The Sea").isStarting; }));
     EXPECT_FALSE(site("The Sea").trouble.isEmpty()); // it has no files yet
+    write("projects/sea/files/shop/site/index.html", "Hello");
+    const Creation creation = site("The Sea").creation;
+    awaited([&] { return Workspaces::within(place, [&] { return Services::preview(creation, false); }); }); // as an agent does
+    sites->noteRunning();
+    EXPECT_TRUE(site("The Sea").isRunning());
+    EXPECT_EQ(site("The Sea").trouble, "");
     sites->stop(theirs);
+    EXPECT_EQ(site("The Sea").trouble, "");
     EXPECT_TRUE(site("").isRunning());
     sites->stop(ours);
     EXPECT_FALSE(site("").isRunning());

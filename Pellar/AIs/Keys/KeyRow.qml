@@ -11,6 +11,7 @@ Column {
     required property string provider
     required property KeyRing keys
     property string title: provider
+    property bool isInTrouble
 
     spacing: 3
 
@@ -76,7 +77,11 @@ Column {
                 Accessible.role: Accessible.StaticText
                 Accessible.name: "The " + row.provider + " key is kept"
                 Help { text: "The " + row.provider + " key that's kept: its beginning and its end" }
-                Symbol { name: "checkmark.circle.fill"; size: Theme.callout; color: Theme.secondary }
+                Symbol {
+                    name: row.isInTrouble ? "exclamationmark.circle" : "checkmark.circle.fill"
+                    size: Theme.callout
+                    color: row.isInTrouble ? Theme.red : Theme.secondary
+                }
                 KeyGlimpseLine {
                     Layout.fillWidth: true
                     glimpse: key.glimpse

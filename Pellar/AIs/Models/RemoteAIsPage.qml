@@ -83,7 +83,7 @@ Item {
                                     onClicked: page.open = box.modelData
                                 }
                             }
-                            KeyRow { width: parent.width; provider: box.modelData; keys: page.desk.shelf.keys; title: "API Key" }
+                            KeyRow { width: parent.width; provider: box.modelData; keys: page.desk.shelf.keys; title: "API Key"; isInTrouble: page.desk.standing[provider] !== undefined }
                         }
                     }
                 }

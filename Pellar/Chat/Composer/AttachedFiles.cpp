@@ -1,7 +1,11 @@
 #include "Chat/Composer/AttachedFiles.h"
 
+#include "Chat/Composer/Dragged.h"
 #include "Formats/Attachment.h"
 #include "Shared/FileDialog.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
 
 void AttachedFiles::attach(const QStringList &files)
 {
@@ -26,6 +30,18 @@ void AttachedFiles::drop(const QList<QUrl> &dropped)
         if (address.isLocalFile())
             files.append(address.toLocalFile());
     attach(files);
+}
+
+bool AttachedFiles::paste()
+{
+    const QMimeData *copied = QGuiApplication::clipboard()->mimeData();
+    if (!copied || (!copied->hasUrls() && copied->hasText())) // some programs add a picture of their text
+        return false;
+    const QList<ChatDrop::Kind> kinds = Dragged::kinds(*copied);
+    if (std::ranges::none_of(kinds, &ChatDrop::Kind::has_value))
+        return false;
+    errands_.start(Dragged::files(*copied), [this](std::future<QStringList> files) { attach(files.get()); });
+    return true;
 }
 
 void AttachedFiles::choose(QQuickItem *view)

@@ -102,6 +102,11 @@ FocusScope {
         send(text, files)
     }
 
+    // Pictures and PDFs are attached.
+    function takeCopied(): bool {
+        return canAttach && draft.attached.paste()
+    }
+
     function complete() {
         put("/" + slash.litItem.name + " ")
         area.forceActiveFocus()
@@ -268,7 +273,8 @@ FocusScope {
                     focus: true
                     placeholder: box.placeholder
                     font.pixelSize: 15
-                    Keys.onPressed: event => event.accepted = box.answer(event)
+                    takeCopied: box.takeCopied
+                    Keys.onPressed: event => event.accepted = event.matches(StandardKey.Paste) && takeCopied() || box.answer(event)
                     onTextChanged: box.write(text)
                 }
             }
@@ -281,6 +287,7 @@ FocusScope {
                 sourceComponent: LargeDraft {
                     focus: true
                     placeholder: box.placeholder
+                    takeCopied: box.takeCopied
                     onSubmitted: box.submit()
                     onClosed: box.toggleExpanded()
                     onWritten: box.write(draft.markdown())

@@ -10,6 +10,7 @@ FocusScope {
     id: large
 
     required property string placeholder
+    required property var takeCopied // see WritingArea
     readonly property alias draft: draft
 
     signal written() // a little after the user has stopped typing
@@ -26,7 +27,7 @@ FocusScope {
         else if (event.matches(StandardKey.Cut))
             area.cut()
         else if (event.matches(StandardKey.Paste))
-            area.paste()
+            takeCopied() || area.paste()
         else if (event.key !== Qt.Key_Return && event.key !== Qt.Key_Enter)
             return false
         else if (area.preeditText !== "")
@@ -104,6 +105,7 @@ FocusScope {
             leftPadding: 5
             rightPadding: 5
             placeholder: large.placeholder
+            takeCopied: large.takeCopied
             font.pixelSize: 15
             Keys.onPressed: event => event.accepted = large.answer(event)
             onTextChanged: pause.restart()

@@ -80,7 +80,7 @@ Column {
             name: step.entry.succeeded ? "checkmark" : "xmark"
             size: 10
             weight: Font.DemiBold
-            color: step.entry.succeeded ? Theme.secondary : Theme.orange
+            color: step.entry.succeeded ? Theme.secondary : Theme.amber
             Accessible.role: Accessible.Graphic
             Accessible.name: step.entry.succeeded ? "Done" : "Not done"
         }

@@ -38,6 +38,13 @@ Item {
     onIsFindingChanged: if (isFinding) finder.prepare()
     onFocusedChanged: if (focused?.visualFocus) reveal(focused)
 
+    // Has a screen reader say the answer that has just arrived.
+    function announce() {
+        news.active = false
+        news.words = list.itemAtIndex(lines.rowOf(lines.lastSaid))?.words() ?? ""
+        news.active = news.words !== ""
+    }
+
     function toggle(row: int) {
         opened = Object.assign({}, opened, { [row]: !opened[row] })
         openedSteps = Object.assign({}, openedSteps, { [row]: {} })
@@ -91,6 +98,12 @@ Item {
         moving.restart()
     }
 
+    Loader {
+        id: news
+        property string words
+        active: false
+        sourceComponent: Item { width: 1; height: 1; Accessible.role: Accessible.Notification; Accessible.name: news.words }
+    }
     ChatFinder {
         id: finder
         lines: view.lines

@@ -3,7 +3,8 @@
 #include <QMouseEvent>
 #include <QQmlEngine>
 
-// As soon as a handler stands in a button, the toolkit gives that every button of the mouse: a right click would press it, too.
+// As soon as a handler stands in a button, the toolkit gives that every button of the mouse: a right click would press it, too. It ends
+// there: what lies below has a menu of its own, which has nothing to do with the button.
 class MouseButtons : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -15,10 +16,11 @@ public:
 private:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-        if (!isPress || static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+        const QEvent::Type type = event->type();
+        const bool isClick = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick;
+        if (!isClick || static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
             return false;
-        event->ignore();
+        event->accept();
         return true;
     }
 };

@@ -11,6 +11,12 @@ T.TextField {
     property string given // what it begins with; it follows that until the user types something else
     property string followed
 
+    // Of what is filled in.
+    function showStart() {
+        if (!activeFocus)
+            cursorPosition = 0
+    }
+
     implicitWidth: 200
     implicitHeight: isPlain ? Math.ceil(contentHeight) : 28
     leftPadding: isPlain ? 0 : 9
@@ -29,7 +35,9 @@ T.TextField {
             return
         text = given
         followed = text
+        showStart()
     }
+    Component.onCompleted: showStart()
     onActiveFocusChanged: if (activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason)) selectAll()
 
     Words {

@@ -22,7 +22,7 @@ Item {
             onClosed: destroy()
             PopMenuItem { text: "Cut"; enabled: area.editor.selectedText !== "" && !area.editor.readOnly; onTriggered: area.editor.cut() }
             PopMenuItem { text: "Copy"; enabled: area.editor.selectedText !== ""; onTriggered: area.editor.copy() }
-            PopMenuItem { text: "Paste"; enabled: area.editor.canPaste; onTriggered: area.editor.paste() }
+            PopMenuItem { text: "Paste"; enabled: area.editor.canPaste; onTriggered: if (!area.editor.takeCopied?.()) area.editor.paste() }
             PopMenuItem { text: "Select All"; enabled: area.editor.length > 0; onTriggered: area.editor.selectAll() }
         }
     }

@@ -9,7 +9,7 @@ FocusScope {
 
     property date value
     property bool hasDate
-    property var earliest // a date, or undefined
+    property var earliest // a date, or undefined; when the user leaves, an earlier time becomes the minute after it
     property string name
     readonly property var parts: {
         const locale = Qt.locale(), time = locale.timeFormat(Locale.ShortFormat).replace(/[^a-zA-Z]*s+/, "")
@@ -17,6 +17,7 @@ FocusScope {
         return format.match(/'[^']*'|d+|M+|y+|[hH]+|m+|[aA][pP]?|[^dMyhHmaA']+/g)
     }
     readonly property bool isHalved: parts.some(part => kind(part) === "half") // the day, into am and pm
+    property int typedDay // also where the month is too short for it: another month may follow
     property int chosen: parts.findIndex(part => kind(part) !== "") // the part that the buttons change
 
     signal chose(date value)
@@ -42,7 +43,7 @@ FocusScope {
     function set(kind: string, number: int) {
         const year = kind === "year" ? number : value.getFullYear()
         const month = kind === "month" ? number - 1 : value.getMonth()
-        const day = Math.min(kind === "day" ? number : value.getDate(), new Date(year, month + 1, 0).getDate())
+        const day = Math.min(kind === "day" ? number : typedDay || value.getDate(), new Date(year, month + 1, 0).getDate())
         let hour = value.getHours()
         if (kind === "hour")
             hour = isHalved ? number % 12 + (hour < 12 ? 0 : 12) : number
@@ -52,6 +53,8 @@ FocusScope {
     }
     function step(kind: string, by: int) {
         const [least, most] = span(kind), next = number(kind) + by
+        if (kind === "day")
+            typedDay = 0
         set(kind, next < least ? most : next > most ? least : next)
     }
     function go(from: int, by: int) {
@@ -65,7 +68,13 @@ FocusScope {
     opacity: enabled ? 1 : 0.5
     Accessible.role: Accessible.Grouping
     Accessible.name: name
-    onActiveFocusChanged: if (!activeFocus && earliest !== undefined && value < earliest) chose(earliest)
+    onActiveFocusChanged: {
+        if (activeFocus)
+            return
+        typedDay = 0
+        if (earliest !== undefined && value < earliest)
+            chose(new Date(earliest.getFullYear(), earliest.getMonth(), earliest.getDate(), earliest.getHours(), earliest.getMinutes() + 1))
+    }
 
     FieldBox { anchors.fill: parent; isFocused: field.activeFocus }
     Row {
@@ -84,11 +93,14 @@ FocusScope {
                 property string typed // digits, while there may be more to come
 
                 function type(digit: string) {
-                    const [least, most] = field.span(kind)
+                    const [least, most] = kind === "day" ? [1, 31] : field.span(kind)
                     typed = Number(typed + digit) > most ? digit : typed + digit
                     const isWhole = typed.length === String(most).length
-                    if (Number(typed) >= least)
+                    if (Number(typed) >= least) {
+                        if (kind === "day")
+                            field.typedDay = Number(typed)
                         field.set(kind, Number(typed))
+                    }
                     if (isWhole)
                         typed = ""
                 }

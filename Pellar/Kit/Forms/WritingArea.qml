@@ -7,6 +7,7 @@ T.TextArea {
     id: area
 
     required property string placeholder
+    property var takeCopied: () => false // takes what is copied when that isn't for the text
 
     wrapMode: TextEdit.Wrap
     textFormat: TextEdit.PlainText

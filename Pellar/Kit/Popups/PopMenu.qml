@@ -6,6 +6,8 @@ import Pellar.Themes
 T.Menu {
     id: menu
 
+    readonly property KeyboardLoan loan: KeyboardLoan { target: menu }
+
     implicitWidth: Math.max(160, contentWidth + leftPadding + rightPadding)
     implicitHeight: contentHeight + topPadding + bottomPadding
     padding: 5

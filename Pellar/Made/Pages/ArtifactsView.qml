@@ -18,30 +18,12 @@ Item {
     property bool isShown: true
     property int kind: -1 // all
     property int age: MadeAge.NewToOld
-    property string opened // an ID
-    property string last // of the one whose page is kept
-    property var openedThing // as it was known last: what is gone stays on its page
     property date now: new Date()
 
     signal asked(var summon)
     signal tookOpening()
     signal closed()
 
-    function open(id: string) {
-        openedThing = artifacts.item(id)
-        last = id
-        opened = id
-    }
-    function take() {
-        if (opening === "" || artifacts.item(opening) === undefined)
-            return
-        open(opening)
-        tookOpening()
-    }
-    function leave() {
-        opened = ""
-        last = ""
-    }
     function refresh() {
         if (!isShown)
             return
@@ -51,27 +33,15 @@ Item {
 
     onShelfChanged: {
         kind = -1
-        leave()
-        take()
-        items.positionViewAtBeginning()
+        page.leave()
+        items.toStart()
         Qt.callLater(refresh)
     }
-    onArtifactsChanged: {
-        leave()
-        Qt.callLater(refresh)
-    }
-    onOpeningChanged: take()
+    onArtifactsChanged: Qt.callLater(refresh)
     onIsShownChanged: Qt.callLater(refresh)
     Component.onCompleted: Qt.callLater(refresh)
 
-    Connections {
-        target: view.artifacts
-        function onItemsChanged() {
-            view.openedThing = view.artifacts.item(view.last) ?? view.openedThing
-            view.take()
-        }
-        function onReadingsChanged() { if (view.opening !== "") view.tookOpening() } // it is gone
-    }
+    OpenedArtifact { id: page; artifacts: view.artifacts; wanted: view.opening; onTaken: view.tookOpening() }
     Timer { interval: 30000; repeat: true; running: view.isShown; onTriggered: view.now = new Date() }
     PreferenceText { id: layout; key: "artifactsLayout" }
     ArtifactsShown { id: shown; artifacts: view.artifacts; shelf: view.shelf; kind: view.kind; age: view.age }
@@ -81,24 +51,24 @@ Item {
         width: parent.width
         height: 43
         Row {
-            anchors { left: parent.left; leftMargin: view.opened !== "" ? 12 : 18; verticalCenter: parent.verticalCenter }
+            anchors { left: parent.left; leftMargin: page.isOpen ? 12 : 18; verticalCenter: parent.verticalCenter }
             spacing: 8
             PanelIconButton {
-                visible: view.opened !== ""
+                visible: page.isOpen
                 symbol: "chevron.left"
                 help: "Back to " + view.title
-                onClicked: view.opened = ""
+                onClicked: page.close()
             }
-            Symbol { anchors.verticalCenter: parent.verticalCenter; visible: view.opened === ""; name: view.symbol; size: 14; weight: Font.DemiBold }
+            Symbol { anchors.verticalCenter: parent.verticalCenter; visible: !page.isOpen; name: view.symbol; size: 14; weight: Font.DemiBold }
             Words {
                 anchors.verticalCenter: parent.verticalCenter
                 width: Math.min(implicitWidth, header.width - 120)
-                text: view.opened !== "" ? view.openedThing.title : view.title
+                text: page.isOpen ? page.thing.title : view.title
                 font { pixelSize: 14; weight: Font.DemiBold }
             }
             Words {
                 anchors.verticalCenter: parent.verticalCenter
-                visible: view.opened === "" && view.artifacts.isRead
+                visible: !page.isOpen && view.artifacts.isRead
                 text: items.count
                 font.pixelSize: 12
                 color: Theme.secondary
@@ -109,7 +79,7 @@ Item {
             spacing: 8
             Row {
                 spacing: 8
-                visible: view.opened === ""
+                visible: !page.isOpen
                 Chooser {
                     readonly property var kinds: ArtifactShelves.kinds(view.shelf)
                     visible: kinds.length > 0
@@ -149,25 +119,22 @@ Item {
 
         SlidPage {
             at: 0
-            shown: view.opened !== "" ? 1 : 0
+            shown: page.isOpen ? 1 : 0
             GridView { // only the things near the view exist
                 id: items
                 readonly property bool isList: layout.text === "list"
-                readonly property bool hasSites: {
-                    const kinds = ArtifactShelves.kinds(view.shelf)
-                    const things = (view.artifacts.items, view.sites.sites.map(site => view.artifacts.item(site.id)))
-                    return things.some(thing => thing !== undefined && (kinds.length === 0 || kinds.includes(thing.kind)))
-                }
                 readonly property int across: isList ? 1 : Math.max(1, Math.floor(width / 184))
+                function toStart() { contentY = originY - topMargin }
                 anchors { fill: parent; leftMargin: isList ? 0 : 11; rightMargin: anchors.leftMargin }
                 topMargin: isList ? 6 : 11
                 bottomMargin: topMargin
                 cellWidth: Math.floor(width / across)
-                cellHeight: isList ? 53 : Math.min(240, cellWidth - 14) * 3 / 4 + (hasSites ? 94 : 61)
+                cellHeight: isList ? 53 : Math.min(240, cellWidth - 14) * 3 / 4 + 61
                 boundsBehavior: Flickable.StopAtBounds
                 model: shown.rows
                 T.ScrollBar.vertical: ScrollBar { parent: items.parent; anchors { right: parent.right; top: parent.top; bottom: parent.bottom } }
                 FingerDrag { }
+                RowKeys { view: items }
                 delegate: Item {
                     id: cell
                     required property var row
@@ -188,7 +155,7 @@ Item {
                             site: cell.site
                             now: view.now
                             revision: view.artifacts.readings
-                            onOpened: view.open(cell.row.id)
+                            onOpened: page.open(cell.row.id)
                             onStarted: view.sites.start(cell.row.id)
                             onStopped: view.sites.stop(cell.row.id)
                             onBrowsed: view.sites.browse(cell.row.id)
@@ -201,7 +168,7 @@ Item {
                             site: cell.site
                             now: view.now
                             revision: view.artifacts.readings
-                            onOpened: view.open(cell.row.id)
+                            onOpened: page.open(cell.row.id)
                             onStarted: view.sites.start(cell.row.id)
                             onStopped: view.sites.stop(cell.row.id)
                             onBrowsed: view.sites.browse(cell.row.id)
@@ -219,12 +186,12 @@ Item {
         }
         SlidPage {
             at: 1
-            shown: view.opened !== "" ? 1 : 0
+            shown: page.isOpen ? 1 : 0
             Repeater {
-                model: view.last === "" ? [] : [view.last]
+                model: page.id === "" ? [] : [page.id]
                 delegate: ArtifactPage {
                     anchors.fill: parent
-                    artifact: view.openedThing
+                    artifact: page.thing
                     artifacts: view.artifacts
                     sites: view.sites
                     now: view.now
@@ -233,5 +200,5 @@ Item {
             }
         }
     }
-    KeyAnswer { key: Qt.Key_Escape; enabled: view.opened !== ""; onPressed: view.opened = "" } // before the button that closes the shelf
+    KeyAnswer { key: Qt.Key_Escape; enabled: page.isOpen; onPressed: page.close() } // before the button that closes the shelf
 }

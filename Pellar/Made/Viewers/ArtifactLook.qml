@@ -25,6 +25,7 @@ Item {
         edge: look.side
         revision: look.revision
         fills: look.fills
+        grows: false
         startsAtCorner: look.isPage
         radius: look.fills ? look.radius : 0
     }

@@ -3,7 +3,7 @@ import Pellar.Kit
 import Pellar.Made
 import Pellar.Themes
 
-// One made thing in a grid.
+// One made thing in a grid. All tiles are of one height: what a site is started with takes room from its picture.
 Item {
     id: tile
 
@@ -21,6 +21,7 @@ Item {
     implicitHeight: bar.y + bar.height
 
     HoverHandler { id: hover }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton } // the window's own menu isn't meant
     Rectangle { anchors.fill: parent; radius: 10; color: Theme.primary(0.05) }
     Press {
         id: face
@@ -32,7 +33,7 @@ Item {
         onClicked: tile.opened()
         contentItem: Item {
             implicitHeight: look.height + words.height + 16
-            ArtifactLook { id: look; width: parent.width; height: width * 3 / 4; artifact: tile.artifact; revision: tile.revision; radius: 10; isFlatBelow: true }
+            ArtifactLook { id: look; width: parent.width; height: width * 3 / 4 - bar.height; artifact: tile.artifact; revision: tile.revision; radius: 10; isFlatBelow: true }
             Column {
                 id: words
                 x: 10

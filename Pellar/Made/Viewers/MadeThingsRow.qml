@@ -35,6 +35,7 @@ ListView {
 
     Connections { target: list.things; function onPlaceChanged() { Qt.callLater(list.bring, true) } }
 
+    RowStop { view: list }
     Spring { id: moving; target: list; property: "contentX"; response: Motion.small }
 
     delegate: Press {

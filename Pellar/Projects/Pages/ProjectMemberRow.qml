@@ -10,6 +10,7 @@ Item {
     required property var member // a TeamMember
     required property string project // its name
     property bool isBusy // a change is being written
+    property string trouble // with the last one
     readonly property bool isAgent: member.agent !== undefined
     readonly property bool isOwn: (member.agent ?? member.team)?.projects.length > 0 // of projects: without a page of its own
     readonly property string name: member.name + (member.person?.isYou ? " (you)" : "")
@@ -38,18 +39,21 @@ Item {
 
     // Words that were typed since are never replaced by what comes back.
     onMemberChanged: {
-        if (part.text === known || (!part.activeFocus && part.text.trim() === member.part))
+        if (part.text === known || (!part.activeFocus && part.text.trim() === member.part)) {
             part.text = member.part
+            part.showStart()
+        }
         known = member.part
     }
 
-    implicitHeight: 52
+    implicitHeight: 52 + (refusal.visible ? refusal.height + 8 : 0)
     Component.onDestruction: keep() // the cursor may still be in the field when the page goes
 
+    Trouble { id: refusal; x: 56; y: 52; width: parent.width - x - 12; text: row.trouble; color: Theme.red }
     Row {
         x: 12
         width: parent.width - 24
-        height: parent.height
+        height: 52
         spacing: 12
 
         Press {

@@ -22,7 +22,6 @@ Column {
     spacing: 10
 
     MemberList { id: members; personnel: section.personnel; whose: section.project }
-    Outcome { id: change }
 
     Item {
         width: parent.width
@@ -54,6 +53,7 @@ Column {
                     member: row
                     project: section.project.name
                     isBusy: change.isAwaited
+                    trouble: change.trouble
                     onOpened: section.asked(row.agent ? Summons.agent(row.handle) : row.person ? Summons.person(row.handle) : Summons.team(row.handle))
                     onTalked: section.threads.newThreadWith(row.speaker)
                     onLedBy: section.projects.setLead(row.handle, section.project.handle, change)
@@ -63,6 +63,7 @@ Column {
                         if (section.project.members.some(member => member.handle === row.handle))
                             section.projects.setPart(part, row.handle, section.project.handle, change)
                     }
+                    Outcome { id: change }
                     Rectangle { x: 56; width: parent.width - x; height: 1; visible: parent.index > 0; color: Theme.primary(0.14) }
                 }
             }
@@ -85,5 +86,4 @@ Column {
             AddMemberButton { anchors.horizontalCenter: parent.horizontalCenter; onClicked: section.wantsMembers() }
         }
     }
-    Trouble { text: change.trouble; color: Theme.red }
 }

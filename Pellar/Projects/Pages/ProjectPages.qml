@@ -127,7 +127,7 @@ Column {
             width: ListView.view.width
             symbol: "books.vertical"
             text: modelData.bundle.title
-            detail: modelData.documents + " document" + (modelData.documents === 1 ? "" : "s")
+            detail: Wording.counted(modelData.documents, "document")
             isButton: true
             onClicked: pages.openedBundle(modelData)
         }

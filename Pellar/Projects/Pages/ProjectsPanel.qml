@@ -29,7 +29,7 @@ Item {
         ProfileChip {
             anchors.horizontalCenter: parent.horizontalCenter
             symbol: "folder"
-            text: page.projects + " project" + (page.projects === 1 ? "" : "s")
+            text: Wording.counted(page.projects, "project")
         }
         Row {
             anchors.horizontalCenter: parent.horizontalCenter

@@ -10,7 +10,8 @@ Rectangle {
     property string text
     property string help // a tooltip, if it has one
 
-    implicitWidth: face.implicitWidth + 18
+    implicitWidth: mark.width + words.implicitWidth + 23
+    width: parent ? Math.min(implicitWidth, parent.width) : implicitWidth
     implicitHeight: 23
     radius: height / 2
     color: Theme.primary(0.07)
@@ -23,8 +24,10 @@ Rectangle {
         id: face
         anchors.centerIn: parent
         spacing: 5
-        Symbol { anchors.verticalCenter: parent.verticalCenter; name: chip.symbol; size: 10; color: Theme.secondary }
+        Symbol { id: mark; anchors.verticalCenter: parent.verticalCenter; name: chip.symbol; size: 10; color: Theme.secondary }
         Words {
+            id: words
+            width: chip.width - mark.width - 23
             anchors.verticalCenter: parent.verticalCenter
             text: chip.text
             font.pixelSize: 12

@@ -34,7 +34,7 @@ Press {
         }
         Words {
             id: title
-            anchors { left: mark.right; leftMargin: 7; right: parent.right; rightMargin: tab.canClose ? 33 : 13; verticalCenter: parent.verticalCenter }
+            anchors { left: mark.right; leftMargin: 7; right: parent.right; rightMargin: cross.visible ? 33 : 13; verticalCenter: parent.verticalCenter }
             text: tab.text
             font { pixelSize: 13; weight: tab.isChosen ? Font.DemiBold : Font.Normal }
             color: Theme.primary(tab.isChosen ? 0.95 : 0.6)
@@ -51,7 +51,7 @@ Press {
     Press {
         id: cross
         anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter }
-        visible: tab.canClose
+        visible: tab.canClose && (tab.isChosen || tab.hovered || hovered || tab.activeFocus || activeFocus) // elsewhere the name needs the room
         corner: 10
         help: "Close this chat's tab"
         Accessible.name: "Close " + tab.text

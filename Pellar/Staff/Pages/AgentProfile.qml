@@ -14,10 +14,6 @@ ScrollArea {
     signal asked(var summon)
     signal edited()
 
-    function counted(count: int, thing: string): string {
-        return count + " " + thing + (count === 1 ? "" : "s")
-    }
-
     ProfileFiles { id: made; whose: page.agent; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
     ProfileRoutines { id: routines; whose: page.agent; chief: page.personnel.agents.chief; now: pages.now }
 
@@ -35,7 +31,7 @@ ScrollArea {
             facts: [
                 { symbol: "at", words: page.agent.handle },
                 { symbol: "cpu", words: page.personnel.agents.modelName(page.agent) || "No model" },
-                { symbol: "bubble.left", words: page.counted(page.personnel.chatCount, "chat") }
+                { symbol: "bubble.left", words: Wording.counted(page.personnel.chatCount, "chat") }
             ]
             ProfileActions {
                 kind: "Agent"

@@ -2,7 +2,7 @@
 
 QString AssignedTask::detail() const
 {
-    return project.name + " · " + QStringList{"To do", "Doing", "Done"}[int(task.status)];
+    return project.name + " · " + ProfileItem::standing(task);
 }
 
 ProfileItem AssignedTask::item() const

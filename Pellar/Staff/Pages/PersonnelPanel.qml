@@ -14,10 +14,6 @@ Item {
     signal wantsHuman()
     signal wantsTeam()
 
-    function counted(count: int, thing: string): string {
-        return count + " " + thing + (count === 1 ? "" : "s")
-    }
-
     Column {
         anchors.centerIn: parent
         width: Math.min(parent.width - 48, 560)
@@ -36,9 +32,9 @@ Item {
         Row {
             anchors.horizontalCenter: parent.horizontalCenter
             spacing: 8
-            ProfileChip { symbol: "person.badge.gearshape.fill"; text: page.counted(page.personnel.agents.agents.length, "agent") }
-            ProfileChip { symbol: "person.fill"; text: page.counted(page.personnel.people.people.length, "human") }
-            ProfileChip { symbol: "folder.and.person.fill"; text: page.counted(page.personnel.teams.teams.length, "team") }
+            ProfileChip { symbol: "person.badge.gearshape.fill"; text: Wording.counted(page.personnel.agents.agents.length, "agent") }
+            ProfileChip { symbol: "person.fill"; text: Wording.counted(page.personnel.people.people.length, "human") }
+            ProfileChip { symbol: "folder.and.person.fill"; text: Wording.counted(page.personnel.teams.teams.length, "team") }
         }
         Row {
             anchors.horizontalCenter: parent.horizontalCenter

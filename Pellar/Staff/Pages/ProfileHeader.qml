@@ -24,6 +24,9 @@ Item {
         anchors { left: look.right; leftMargin: 18; right: header.isNarrow ? parent.right : actions.left; rightMargin: header.isNarrow ? 22 : 18 }
         y: header.isNarrow && actions.height > 0 ? actions.height + 10 : 0
         spacing: 6
+
+        readonly property real wide: header.width - x - 22 // for what stands below the buttons
+
         Words { width: parent.width; text: header.name; font { pixelSize: 26; weight: Font.DemiBold } wrapMode: Text.Wrap; Accessible.role: Accessible.Heading; Accessible.name: text }
         Words {
             width: parent.width
@@ -34,7 +37,7 @@ Item {
             wrapMode: Text.Wrap
         }
         Words {
-            width: parent.width
+            width: column.y + y < actions.height ? column.width : column.wide
             topPadding: 2
             visible: text !== ""
             text: header.description
@@ -43,7 +46,7 @@ Item {
             lineHeight: 1.15
         }
         Flow {
-            width: parent.width
+            width: column.y + y < actions.height ? column.width : column.wide
             topPadding: 6
             spacing: 8
             Repeater {

@@ -36,6 +36,7 @@ Item {
         clip: count > list.most
         cacheBuffer: 72
         currentIndex: -1
+        RowStop { view: rows; onMissed: row => list.page.contentY = Math.min(list.page.contentY + row * 36 - list.gone, list.page.contentHeight - list.page.height) }
     }
     Words {
         id: words

@@ -39,14 +39,18 @@ ProfileItem ProfileItem::of(const ToolStep &step)
         .opens = step.session.value_or("")};
 }
 
+QString ProfileItem::standing(const ProjectTask &task)
+{
+    return QStringList{"To do", "Doing", "Done"}[int(task.status)];
+}
+
 ProfileItem ProfileItem::of(const ProjectTask &task)
 {
-    const int status = int(task.status);
     QStringList help{task.title, task.detail, task.result};
     help.removeAll("");
     return {.title = task.title,
-        .detail = (task.owner.isEmpty() ? QString() : '@' + task.owner + " · ") + QStringList{"To do", "Doing", "Done"}[status],
-        .symbol = QStringList{"circle", "circle.lefthalf.filled", "checkmark.circle.fill"}[status],
+        .detail = (task.owner.isEmpty() ? QString() : '@' + task.owner + " · ") + standing(task),
+        .symbol = QStringList{"circle", "circle.lefthalf.filled", "checkmark.circle.fill"}[int(task.status)],
         .help = help.join('\n'),
         .opens = task.session};
 }

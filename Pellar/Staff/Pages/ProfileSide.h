@@ -16,6 +16,7 @@ struct ProfileItem {
 public:
     static ProfileItem of(const ToolStep &step);
     static ProfileItem of(const ProjectTask &task);
+    static QString standing(const ProjectTask &task); // "To do"
 
     // With how long ago it was.
     Q_INVOKABLE QString detailAt(const QDateTime &now) const;

@@ -38,12 +38,12 @@ SidebarRecordRow {
         visible: false
         active: false
         sourceComponent: Rectangle {
-            width: name.x + name.implicitWidth + 10
+            width: name.x + name.width + 10
             height: 36
             radius: 9
             color: Theme.glass.bottom
             AgentPicture { x: 10; anchors.verticalCenter: parent.verticalCenter; agent: row.agent; side: 24 }
-            Words { id: name; x: 42; anchors.verticalCenter: parent.verticalCenter; text: row.agent.name; font.weight: Font.Medium }
+            Words { id: name; x: 42; width: Math.min(implicitWidth, 200); anchors.verticalCenter: parent.verticalCenter; text: row.agent.name; font.weight: Font.Medium }
         }
     }
 }

@@ -16,7 +16,7 @@ Loader {
     width: parent ? parent.width : implicitWidth
     sourceComponent: member.agent ? agentRow : member.person ? personRow : member.team ? teamRow : goneRow
 
-    TapHandler { acceptedButtons: Qt.RightButton; onTapped: point => place.wantsMenu(place, point.position.x, point.position.y) }
+    MouseArea { anchors.fill: parent; z: 1; acceptedButtons: Qt.RightButton; onClicked: mouse => place.wantsMenu(place, mouse.x, mouse.y) }
     Keys.onPressed: event => {
         if (event.key !== Qt.Key_Menu && !(event.key === Qt.Key_F10 && event.modifiers & Qt.ShiftModifier))
             return

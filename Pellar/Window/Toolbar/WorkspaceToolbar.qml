@@ -10,6 +10,7 @@ Item {
 
     required property WorkspaceState window
     readonly property alias counts: counts
+    readonly property bool isTight: width < 520 // symbols then stand alone
 
     // What a panel hangs from: how far the middle of its control is to the right of the toolbar's.
     function offset(panel: int): real {
@@ -23,9 +24,6 @@ Item {
     }
     function toggle(panel: int) {
         window.panel = window.panel === panel ? ToolbarPanel.None : panel
-    }
-    function counted(count: int, thing: string): string {
-        return count + " " + thing + (count === 1 ? "" : "s")
     }
 
     implicitHeight: 30
@@ -78,16 +76,23 @@ Item {
             panels: [ToolbarPanel.Activity, ToolbarPanel.Inbox]
             lit: toolbar.window.panel
             onChose: panel => toolbar.toggle(panel)
-            spoken: panel => panel === ToolbarPanel.Inbox ? toolbar.counted(counts.awaiting, "question") + " waiting"
-                                                          : toolbar.counted(counts.activeChats, "active chat")
+            spoken: panel => panel === ToolbarPanel.Inbox ? Wording.counted(counts.awaiting, "question") + " waiting"
+                                                          : Wording.counted(counts.activeChats, "active chat")
             label: Row {
                 readonly property bool isInbox: parent.panel === ToolbarPanel.Inbox
                 readonly property int count: isInbox ? counts.awaiting : counts.activeChats
                 leftPadding: 12
                 rightPadding: 12
                 spacing: 7
-                Words { visible: !parent.isInbox; anchors.verticalCenter: parent.verticalCenter; text: "Activity"; font.weight: Font.Medium; color: parent.parent.ink }
-                Symbol { visible: parent.isInbox; anchors.verticalCenter: parent.verticalCenter; name: "tray.full"; weight: Font.Medium; color: parent.parent.ink }
+                Words { visible: !symbol.visible; anchors.verticalCenter: parent.verticalCenter; text: "Activity"; font.weight: Font.Medium; color: parent.parent.ink }
+                Symbol {
+                    id: symbol
+                    visible: parent.isInbox || toolbar.isTight
+                    anchors.verticalCenter: parent.verticalCenter
+                    name: parent.isInbox ? "tray.full" : "person.2.fill"
+                    weight: Font.Medium
+                    color: parent.parent.ink
+                }
                 ToolbarBadge {
                     anchors.verticalCenter: parent.verticalCenter
                     count: parent.count
@@ -101,7 +106,7 @@ Item {
             help: "AI Models" + (counts.keysInTrouble > 0 ? " · " + counts.keyTrouble : "")
             onClicked: toolbar.toggle(ToolbarPanel.Models)
             Symbol { anchors.verticalCenter: parent.verticalCenter; name: "memorychip"; weight: Font.Medium; color: models.ink }
-            Words { anchors.verticalCenter: parent.verticalCenter; text: "AIs"; font.weight: Font.Medium; color: models.ink }
+            Words { visible: !toolbar.isTight; anchors.verticalCenter: parent.verticalCenter; text: "AIs"; font.weight: Font.Medium; color: models.ink }
             ToolbarBadge {
                 anchors.verticalCenter: parent.verticalCenter
                 visible: scale > 0

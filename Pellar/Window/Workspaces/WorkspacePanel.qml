@@ -50,6 +50,8 @@ Item {
             height: Math.min(implicitHeight, 280)
             Column {
                 width: parent.width
+                topPadding: 3 // for the ring around the first row
+                bottomPadding: 3
                 spacing: 2
                 Repeater {
                     model: panel.workspaces.all
@@ -67,6 +69,7 @@ Item {
                         onAsked: isAsking => panel.asking = isAsking ? row.handle : ""
                         onDeleted: {
                             panel.asking = ""
+                            fresh.forceActiveFocus(Qt.TabFocusReason) // the row goes
                             panel.workspaces.remove(row)
                         }
                     }

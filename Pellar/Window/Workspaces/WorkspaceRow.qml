@@ -16,6 +16,12 @@ Rectangle {
     signal asked(bool isAsking)
     signal deleted()
 
+    function keep() {
+        const reason = keeping.visualFocus ? Qt.TabFocusReason : Qt.OtherFocusReason
+        asked(false)
+        trash.forceActiveFocus(reason)
+    }
+
     width: parent ? parent.width : implicitWidth
     implicitHeight: isAsking ? Math.max(36, question.implicitHeight + 8) : 36
     radius: 8
@@ -32,7 +38,7 @@ Rectangle {
         height: parent.height
         spacing: 8
         opacity: row.isAsking ? 0 : 1
-        visible: opacity > 0
+        visible: !row.isAsking || opacity > 0
         enabled: !row.isAsking
         Behavior on opacity { Fade { response: Motion.small } }
 
@@ -86,7 +92,11 @@ Rectangle {
             symbol: "trash"
             enabled: !row.workspace.isDefault
             help: enabled ? "Delete this workspace" : "The default workspace can't be deleted"
-            onClicked: row.asked(true)
+            onClicked: {
+                const reason = visualFocus ? Qt.TabFocusReason : Qt.OtherFocusReason
+                row.asked(true)
+                keeping.forceActiveFocus(reason)
+            }
         }
     }
     Row {
@@ -96,12 +106,12 @@ Rectangle {
         anchors.verticalCenter: parent.verticalCenter
         spacing: 4
         opacity: row.isAsking ? 1 : 0
-        visible: opacity > 0
+        visible: row.isAsking || opacity > 0
         enabled: row.isAsking
         Behavior on opacity { Fade { response: Motion.small } }
 
         Column {
-            width: parent.width - agree.width - keep.width - 8
+            width: parent.width - agree.width - keeping.width - 8
             anchors.verticalCenter: parent.verticalCenter
             spacing: 2
             Words { width: parent.width; text: "Delete " + row.workspace.name + "?"; font.weight: Font.Medium }
@@ -114,6 +124,6 @@ Rectangle {
             }
         }
         PanelTextButton { id: agree; anchors.verticalCenter: parent.verticalCenter; text: "Delete"; isDestructive: true; onClicked: row.deleted() }
-        PanelTextButton { id: keep; anchors.verticalCenter: parent.verticalCenter; text: "Keep"; onClicked: row.asked(false) }
+        PanelTextButton { id: keeping; anchors.verticalCenter: parent.verticalCenter; text: "Keep"; onClicked: row.keep() }
     }
 }
