@@ -48,6 +48,20 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));
 }
 
+TEST_F(ToolbarTest, LetsNothingLightUpBelowAnOpenPanel)
+{
+    ASSERT_TRUE(shows("Create Agent"));
+    QQuickItem *below = screen.named("Create Agent");
+    const auto isLit = [&](int step) {
+        QTest::mouseMove(&screen.window, below->mapToScene({20.0 + step, 20}).toPoint());
+        return QTest::qWaitFor([&] { return below->property("hovered").toBool(); }, 500);
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isLit(0) || isLit(1); }));
+    screen.press("Settings");
+    ASSERT_TRUE(shows("Quit App"));
+    EXPECT_FALSE(isLit(2));
+}
+
 TEST_F(ToolbarTest, EndsTheProgramOnceTheUserIsSure)
 {
     screen.press("Settings");
