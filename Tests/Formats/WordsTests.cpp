@@ -31,3 +31,15 @@ TEST(Words, KnowsRelatedWords)
     EXPECT_TRUE(related.contains("bike")) << qPrintable(related.join(' '));
     EXPECT_EQ(Words::related("qwertz", "qwertz"), QStringList());
 }
+
+TEST(Words, AreFoundInScriptsWithoutSpaces)
+{
+    const std::pair<QString, QStringList> cases[] = {
+        {"Two words, and more.", {"Two", "words,", "and", "more."}},
+        {"私は学生です。", {"私", "は", "学生", "です"}},
+        {"我们在Berlin-Mitte见面,好吗?", {"我们", "在", "Berlin-Mitte", "见面", "好", "吗"}},
+        {"สวัสดีครับ 2027", {"สวัสดี", "ครับ", "2027"}},
+    };
+    for (const auto &[text, words] : cases)
+        EXPECT_EQ(Words::written(text), words);
+}

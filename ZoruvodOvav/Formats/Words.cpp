@@ -1,6 +1,7 @@
 #include "Formats/Words.h"
 
 #include "Platform/Files.h"
+#include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
 
 #include <QCache>
@@ -13,6 +14,7 @@
 #include <memory>
 #include <mutex>
 #include <unicode/brkiter.h>
+#include <unicode/uscript.h>
 
 using Words::Term;
 
@@ -202,4 +204,54 @@ QStringList Words::related(const QString &stem, const QString &text)
     const QString language = languageOf(text);
     const QStringList related = relatedTo(language);
     return related.isEmpty() && language != "en" ? relatedTo("en") : related;
+}
+
+static bool hasNoSpaces(char32_t letter)
+{
+    UErrorCode status = U_ZERO_ERROR;
+    switch (uscript_getScript(UChar32(letter), &status)) {
+    case USCRIPT_HAN:
+    case USCRIPT_HIRAGANA:
+    case USCRIPT_KATAKANA:
+    case USCRIPT_THAI:
+    case USCRIPT_LAO:
+    case USCRIPT_KHMER:
+    case USCRIPT_MYANMAR:
+        return true;
+    default:
+        return false;
+    }
+}
+
+QStringList Words::written(const QString &text)
+{
+    QStringList all;
+    for (const QString &part : Text::words(text)) {
+        const QList<uint> letters = part.toUcs4();
+        if (std::ranges::none_of(letters, hasNoSpaces)) {
+            all.append(part);
+            continue;
+        }
+        UErrorCode status = U_ZERO_ERROR;
+        const std::unique_ptr<icu::BreakIterator> breaks(icu::BreakIterator::createWordInstance(icu::Locale::getRoot(), status));
+        const icu::UnicodeString held = icu::UnicodeString(reinterpret_cast<const char16_t *>(part.utf16()), int32_t(part.size()));
+        breaks->setText(held);
+        QString between; // what other scripts have there
+        const auto endOther = [&] {
+            if (std::ranges::any_of(between, [](QChar unit) { return unit.isLetterOrNumber(); }))
+                all.append(between);
+            between.clear();
+        };
+        for (int32_t from = 0, to; (to = breaks->next()) != icu::BreakIterator::DONE; from = to) {
+            const QString word = part.mid(from, to - from);
+            if (!hasNoSpaces(word.toUcs4().first())) {
+                between += word;
+                continue;
+            }
+            endOther();
+            all.append(word);
+        }
+        endOther();
+    }
+    return all;
 }

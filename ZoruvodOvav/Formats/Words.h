@@ -3,8 +3,11 @@
 #include <QHash>
 #include <QStringList>
 
-// The words of texts, as searches compare them.
+// The words of texts, as people count them and as searches compare them.
 namespace Words {
+
+// In their order, also in scripts that have no spaces between words: Chinese, Japanese, Thai and their neighbours.
+QStringList written(const QString &text);
 
 struct Term {
     QString word; // as written, in small letters

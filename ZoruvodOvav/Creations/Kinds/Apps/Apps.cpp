@@ -22,11 +22,6 @@ StoppableGate &Apps::oneAtATime()
     return gate;
 }
 
-static QString textOf(const Json &object, const char *name)
-{
-    return JsonObject::text(object, name).value_or("").trimmed();
-}
-
 QStringList Apps::app(const StageCheck &check, const Creation &creation)
 {
     const QString &file = check.paths.first();
@@ -50,7 +45,7 @@ static QStringList dataProblems(const Json &design, const QString &file)
         return {file + " needs “data”: a list of what the app keeps (an empty list, if nothing)."};
     QStringList problems;
     for (int number = 1; const Json &item : *data) {
-        const QString name = textOf(item, "name"), place = QString("item %1 of “data”").arg(number++);
+        const QString name = SharedChecks::text(item, "name"), place = QString("item %1 of “data”").arg(number++);
         if (name.isEmpty())
             problems.append(file + ": " + place + " needs a “name”.");
         if (SharedChecks::items(item, "fields").isEmpty())
@@ -67,7 +62,7 @@ static QStringList screenProblems(const Json &design, const QString &file)
     static const QRegularExpression sound("^[a-z0-9-]+$");
     QStringList problems, names;
     for (int number = 1; const Json &screen : screens) {
-        const QString name = textOf(screen, "name"), place = QString("screen %1").arg(number++);
+        const QString name = SharedChecks::text(screen, "name"), place = QString("screen %1").arg(number++);
         if (!sound.match(name).hasMatch())
             problems.append(file + ": " + place +
                 " needs a “name” of lowercase letters, numbers and hyphens (its sample is found by it): today, habit-detail.");
@@ -75,7 +70,7 @@ static QStringList screenProblems(const Json &design, const QString &file)
             problems.append(file + ": two screens are called " + name + '.');
         else
             names.append(name);
-        if (textOf(screen, "purpose").isEmpty())
+        if (SharedChecks::text(screen, "purpose").isEmpty())
             problems.append(file + ": " + (name.isEmpty() ? place : name) + " needs a “purpose”: what it's for, in a sentence.");
     }
     return problems;
@@ -84,7 +79,7 @@ static QStringList screenProblems(const Json &design, const QString &file)
 QStringList Apps::designProblems(const Json &design, const QString &file)
 {
     QStringList problems;
-    if (textOf(design, "name").isEmpty())
+    if (SharedChecks::text(design, "name").isEmpty())
         problems.append(file + " needs a “name”: the app's name.");
     return StageChecks::limited(problems + dataProblems(design, file) + screenProblems(design, file));
 }

@@ -3,6 +3,7 @@
 #include "Creations/Kinds/AllKinds.h"
 #include "Formats/Diff.h"
 #include "Formats/PathPattern.h"
+#include "Formats/Words.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -31,7 +32,7 @@ static QString placeOf(Kind kind, const QString &name)
 
 static qsizetype wordsIn(const QString &text)
 {
-    return Text::words(text).size();
+    return Words::written(text).size();
 }
 
 // Why the name isn't free for what this creation makes.

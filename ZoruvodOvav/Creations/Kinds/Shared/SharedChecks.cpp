@@ -5,6 +5,7 @@
 #include "Creations/StagePrograms.h"
 #include "Formats/Checklist.h"
 #include "Formats/Documents/HTMLText.h"
+#include "Formats/Words.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -23,6 +24,11 @@ QList<Json> SharedChecks::items(const Json &object, const QString &list)
         items.append(item);
     }
     return items;
+}
+
+QString SharedChecks::text(const Json &object, const char *name)
+{
+    return JsonObject::text(object, name).value_or("").trimmed();
 }
 
 QString SharedChecks::needsItems(const QString &file, const QString &list)
@@ -102,7 +108,7 @@ QStringList SharedChecks::words(const StageCheck &check, const Creation &creatio
         return {path + " has nothing in it yet."};
     QStringList problems;
     for (const QString &file : files)
-        if (const qsizetype count = Text::words(Files::textIfReadable(file).value_or("")).size(); count < check.minimum)
+        if (const qsizetype count = Words::written(Files::textIfReadable(file).value_or("")).size(); count < check.minimum)
             problems.append(QString("%1 has %2 words; it needs at least %3.")
                                 .arg(StageChecks::name(file, creation.folder))
                                 .arg(count)
