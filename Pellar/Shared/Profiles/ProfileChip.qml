@@ -2,7 +2,7 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// One short fact in the heading of a profile.
+// One short fact in the heading of a profile. It is cut when it is made narrower than its words.
 Rectangle {
     id: chip
 
@@ -11,7 +11,6 @@ Rectangle {
     property string help // a tooltip, if it has one
 
     implicitWidth: mark.width + words.implicitWidth + 23
-    width: parent ? Math.min(implicitWidth, parent.width) : implicitWidth
     implicitHeight: 23
     radius: height / 2
     color: Theme.primary(0.07)

@@ -51,7 +51,13 @@ Item {
             spacing: 8
             Repeater {
                 model: header.facts
-                delegate: ProfileChip { required property var modelData; symbol: modelData.symbol; text: modelData.words; help: modelData.help ?? "" }
+                delegate: ProfileChip {
+                    required property var modelData
+                    width: parent ? Math.min(implicitWidth, parent.width) : implicitWidth
+                    symbol: modelData.symbol
+                    text: modelData.words
+                    help: modelData.help ?? ""
+                }
             }
         }
     }
