@@ -23,8 +23,7 @@ Item {
         spacing: 14
 
         ActivityCard { width: parent.width; activity: chat.activity; isOpen: true; opened: ({ 3: true, 5: true, 6: true }) }
-        QuestionCard { width: parent.width; pending: chat.questions[0] }
-        QuestionCard { width: parent.width; pending: chat.questions[1] }
+        Repeater { model: chat.questions; AskingCard { required property var modelData; width: parent.width; pending: modelData } }
         KeyBlockCard {
             width: parent.width
             detail: "AI Models"

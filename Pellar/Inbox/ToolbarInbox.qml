@@ -69,7 +69,7 @@ Item {
                         onPlaceChanged: question.moved()
                         onIsReadChanged: if (isRead) panel.inbox.explain(row)
                         Component.onCompleted: if (isRead) panel.inbox.explain(row)
-                        QuestionCard {
+                        AskingCard {
                             id: question
                             width: parent.width
                             pending: waiting.row.pending

@@ -89,6 +89,25 @@ TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
     EXPECT_NE(card.screen.named("ls"), nullptr);
 }
 
+TEST(QuestionCard, GivesWayToTheOfferOfAModel)
+{
+    PendingApproval pending = asking({});
+    pending.request.offer =
+        ModelOffer{.model = {.provider = "openai", .id = "a", .name = "Draw", .notes = "quick, for drafts"}, .why = "Ada needs it."};
+    Screen screen("Chat/AskingCard", {{"pending", QVariant::fromValue(pending)}}, {600, 600});
+    auto *question = screen.window.rootObject()->findChild<PendingQuestion *>();
+    QList<ApprovalAnswer> answers;
+    QObject::connect(
+        question, &PendingQuestion::answered, question, [&](const QUuid &, const ApprovalAnswer &answer) { answers.append(answer); });
+    for (const char *words : {"Ada needs it.", "OpenAI", "Premium", "Text", "Quick, for drafts"})
+        EXPECT_NE(screen.named(words), nullptr) << words;
+    Card::hurry(false);
+    screen.press("Don't Add");
+    Card::hurry(true);
+    screen.press("Add");
+    EXPECT_EQ(answers, QList{ApprovalAnswer{ApprovalAnswer::No()}}) << "a double click answered twice";
+}
+
 TEST(QuestionCard, LeavesOutOfTheWorkspaceWhatTheUserDoesNotWant)
 {
     const QTemporaryDir folder;

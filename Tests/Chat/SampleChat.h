@@ -104,8 +104,20 @@ inline QVariantList questions()
     changes.choices = {{.title = "Make the team Launch", .detail = "With @ada and @rex, led by @ada"},
         {.title = "Hire a translator", .detail = QString("For the French and the Italian page. ").repeated(6)},
         {.title = "Move the project Site to it"}};
+    const ApprovalRequest offer{.tool = "Models",
+        .agent = "@ada",
+        .offer = ModelOffer{.model = {.provider = "openai",
+                                .id = "draw",
+                                .name = "Draw 2",
+                                .quality = ModelQuality::Premium,
+                                .category = ModelCategory::Image,
+                                .notes = "detailed, for finished work and exact changes"},
+            .why =
+                "Ada needs an SVG here, which Paint can't make. Draw 2 can, and you have a key for it. Once it's added, it's used whenever "
+                "the work needs this, and you aren't asked. If you'd rather not, Ada will find another way."}};
     return {QVariant::fromValue(PendingApproval{.id = QUuid::createUuid(), .request = command}),
-        QVariant::fromValue(PendingApproval{.id = QUuid::createUuid(), .request = changes})};
+        QVariant::fromValue(PendingApproval{.id = QUuid::createUuid(), .request = changes}),
+        QVariant::fromValue(PendingApproval{.id = QUuid::createUuid(), .request = offer})};
 }
 
 inline QVariantMap properties(ChatLines &lines)

@@ -90,7 +90,7 @@ std::optional<KnowledgeDocument> Knowledge::document(const QString &name, const 
 static QString titleFrom(const QString &id)
 {
     const QString title = id.section('/', -1).replace('-', ' ');
-    return title.left(1).toUpper() + title.mid(1);
+    return Text::capitalised(title);
 }
 
 std::optional<KnowledgeDocument> Knowledge::document(const DocumentFile &file)

@@ -68,6 +68,10 @@ public:
 };
 
 struct ApprovalAnswer {
+    // Nobody answered: the work was stopped, or the chat closed. It counts as no, but isn't the user's word.
+    struct None {
+        bool operator==(const None &) const = default;
+    };
     struct Yes {
         bool operator==(const Yes &) const = default;
     };
@@ -82,9 +86,9 @@ struct ApprovalAnswer {
         QSet<int> kept; // the places of the choices that the user KEPT; all others are left out
         bool operator==(const Chosen &) const = default;
     };
-    std::variant<No, Yes, Always, Chosen> answer;
+    std::variant<None, No, Yes, Always, Chosen> answer;
 
-    bool isNo() const { return std::holds_alternative<No>(answer); }
+    bool isNo() const { return std::holds_alternative<None>(answer) || std::holds_alternative<No>(answer); }
     bool operator==(const ApprovalAnswer &) const = default;
 };
 

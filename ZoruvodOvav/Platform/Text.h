@@ -33,6 +33,12 @@ inline QString following(const QString &sign, const QString &text)
 // Spaces and tabs gone from both ends; line ends stay. QString::trimmed takes both.
 QString trimmedOfSpaces(const QString &text);
 
+// The first letter as a capital, the rest as it is.
+inline QString capitalised(const QString &text)
+{
+    return text.left(1).toUpper() + text.mid(1);
+}
+
 // For comparing without accents and letter case.
 QString folded(const QString &text);
 QString withoutAccents(const QString &text);

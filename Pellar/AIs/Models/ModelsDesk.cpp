@@ -2,16 +2,12 @@
 
 #include "AIs/Models/MyAIsParts.h"
 #include "Platform/Preferences.h"
+#include "Platform/Text.h"
 #include "Platform/Trouble.h"
 
 #include <tuple>
 
 static const QString closedParts = "myAIsShutParts";
-
-static QString capitalised(const QString &word)
-{
-    return word.left(1).toUpper() + word.mid(1);
-}
 
 static QString wordsFor(KeyHealth::Standing standing)
 {
@@ -36,7 +32,8 @@ ModelsDesk::ModelsDesk(QObject *parent) : QObject(parent)
     follow(&shelf_, &ModelShelf::addedChanged, &ModelsDesk::showModels);
     // The models of a key that is removed go with it.
     follow(&KeyRing::shared(), &KeyRing::keptChanged, [this] { shelf_.read(); });
-    for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged, &KeyHealth::standInsChanged, &KeyHealth::displacedChanged})
+    for (const auto signal :
+        {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged, &KeyHealth::standInsChanged, &KeyHealth::displacedChanged})
         follow(&KeyHealth::shared(), signal, [this] {
             shelf_.read();
             showModels();
@@ -84,19 +81,20 @@ void ModelsDesk::showModels()
             const auto standing = KeyHealth::shared().standing(model, shelf_.added());
             rows.append({.id = model.reference(),
                 .model = model,
-                .detail = ModelShelf::providerName(model.provider) + " · " + capitalised(nameOf(model.quality)),
+                .detail = ModelShelf::providerName(model.provider) + " · " + Text::capitalised(nameOf(model.quality)),
                 .standing = standing ? wordsFor(*standing) : QString(),
                 .isInTrouble = standing == KeyHealth::Standing::KeyNotWorking || standing == KeyHealth::Standing::CannotReach});
         }
         rows_[category].show(rows);
         if (!rows.isEmpty())
-            parts.append(QVariantMap{{"title", capitalised(nameOf(category))}, {"rows", QVariant::fromValue<QObject *>(&rows_[category])}});
+            parts.append(
+                QVariantMap{{"title", Text::capitalised(nameOf(category))}, {"rows", QVariant::fromValue<QObject *>(&rows_[category])}});
     }
     set_parts(parts);
 
     QStringList closed;
     for (const QString &part : MyAIsParts::shut(Preferences::shared().text(closedParts)))
-        closed.append(capitalised(part));
+        closed.append(Text::capitalised(part));
     set_closed(closed);
 
     static const QMap<Agent::Purpose, QString> purposes{{Agent::Purpose::Brain, "Thinking"}, {Agent::Purpose::Drone, "Drones"},

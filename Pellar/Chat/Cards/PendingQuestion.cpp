@@ -1,5 +1,6 @@
 #include "Chat/Cards/PendingQuestion.h"
 
+#include "AIs/Keys/KeyRing.h"
 #include "Platform/Text.h"
 
 #include <QElapsedTimer>
@@ -58,6 +59,24 @@ bool PendingQuestion::hasDetails() const
     return isPlain() || std::any_of(choices.begin(), choices.end(), [](const ApprovalChoice &choice) {
         return Text::isLongerThan(choice.detail, 140) || choice.detail.split('\n', Qt::SkipEmptyParts).size() >= 3;
     });
+}
+
+QVariantList PendingQuestion::offered() const
+{
+    if (!pending_.request.offer)
+        return {};
+    const AddedModel &model = pending_.request.offer->model;
+    QVariantList facts;
+    for (const auto &[label, value] : std::initializer_list<std::pair<QString, QString>>{
+             {"Model", model.name},
+             {"Provider", KeyRing::displayName(model.provider)},
+             {"Category", Text::capitalised(nameOf(model.category))},
+             {"Quality", Text::capitalised(nameOf(model.quality))},
+             {"Notes", Text::capitalised(model.notes)},
+         })
+        if (label != "Notes" || !value.isEmpty())
+            facts.append(QVariantMap{{"label", label}, {"value", value}});
+    return facts;
 }
 
 QString PendingQuestion::allowing() const

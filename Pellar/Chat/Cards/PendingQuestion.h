@@ -15,6 +15,7 @@ class PendingQuestion : public QObject {
     Q_PROPERTY(QString allowed READ allowed NOTIFY pendingChanged)
     Q_PROPERTY(bool isPlain READ isPlain NOTIFY pendingChanged)
     Q_PROPERTY(bool hasDetails READ hasDetails NOTIFY pendingChanged)
+    Q_PROPERTY(QVariantList offered READ offered NOTIFY pendingChanged)
     Q_PROPERTY(QString allowing READ allowing NOTIFY leftOutChanged)
     OBSERVED(QList<int>, leftOut) // the places of the choices that the user doesn't want
     OBSERVED(bool, showsDetails)
@@ -31,6 +32,7 @@ public:
     QString allowed() const; // what "always" would add, or nothing
     bool isPlain() const; // asked in plain words, so that what exactly would be done is a detail
     bool hasDetails() const;
+    QVariantList offered() const; // the facts of a model that is offered, each with a "label" and a "value"
     QString allowing() const; // what the button says
 
     Q_INVOKABLE void toggleDetails() { set_showsDetails(!showsDetails()); }

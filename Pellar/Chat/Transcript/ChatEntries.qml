@@ -159,7 +159,7 @@ Item {
             width: parent.width
             active: view.pending.length > 0
             visible: active
-            sourceComponent: QuestionCard {
+            sourceComponent: AskingCard {
                 pending: view.pending[0]
                 onAnswered: (id, answer) => view.answered(id, answer)
                 onOpened: view.toEnd()

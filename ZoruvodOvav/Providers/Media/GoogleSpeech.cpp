@@ -1,5 +1,6 @@
 #include "Providers/Media/GoogleSpeech.h"
 
+#include "Platform/Text.h"
 #include "Providers/Media/GoogleGeneration.h"
 
 #include <QRegularExpression>
@@ -58,7 +59,7 @@ const QMap<QString, QString> &GoogleSpeech::voices()
 std::optional<QString> GoogleSpeech::voice(const QString &name)
 {
     for (const QString &known : voices().keys())
-        if (known.compare(name.trimmed(), Qt::CaseInsensitive) == 0)
+        if (known.compare(Text::trimmedOfSpaces(name), Qt::CaseInsensitive) == 0)
             return known;
     return {};
 }
