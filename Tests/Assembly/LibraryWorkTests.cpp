@@ -43,7 +43,10 @@ protected:
 
 TEST_F(LibraryWork, EndsWithFinishedFiles)
 {
-    const QByteArray words = QByteArray("word ").repeated(60);
+    const QByteArray words = QByteArray("word ").repeated(60),
+                     knowledge = "---\ntype: Note\ntitle: A\ndescription: A\nsources:\n  - resource: \"https://a.test\"\n  - resource: "
+                                 "\"https://b.test\"\n  - resource: \"https://c.test\"\n---\n\n" +
+        words + words + words;
     const QList<Work> works{
         {"checklist", {{{"CHECKLIST.md", "# Week\n- [ ] Milk\n"}}}, {"CHECKLIST.md"}},
         {"document", {{{"DOCUMENT.md", text()}}}, {"document.pdf", "document.docx"}},
@@ -75,6 +78,34 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
                 {{"NOTES.md", text()}, {"storyboard.json", R"({"duration": 0.1, "width": 320, "height": 180, "scenes": []})"}},
                 {{"animation/index.html", "<p style='animation: a 1s'>A</p><style>@keyframes a { to { opacity: 0; } }</style>"}}},
             {"animation.mp4"}},
+        {"deep-dive",
+            {{{"DIRECTION.md", text({"Subject", "Purpose", "Questions", "Depth"})}},
+                {{"../../knowledge/sea/bundle.json", R"({"title": "Sea"})"},
+                    {"plan.json",
+                        R"({"subject": "Sea", "bundle": "sea", "depth": "quick", "questions": ["A?", "B?", "C?"], "documents": [
+                        {"name": "a", "type": "Note", "title": "A", "covers": "A", "answers": [1, 2, 3]},
+                        {"name": "b", "type": "Note", "title": "B", "covers": "B"}, {"name": "c", "type": "Note", "title": "C", "covers": "C"}]})"}},
+                {{"../../knowledge/sea/a.md", knowledge}, {"../../knowledge/sea/b.md", knowledge}, {"../../knowledge/sea/c.md", knowledge},
+                    {"sources.json",
+                        R"({"sources": [{"title": "1", "url": "https://a.test"}, {"title": "2", "url": "https://b.test"},
+                        {"title": "3", "url": "https://c.test"}]})"}},
+                {{"../../knowledge/sea/overview.md", "[A](a.md) [B](b.md) [C](c.md)"}, {"../../knowledge/sea/open-questions.md", "None"},
+                    {"REVIEW.md", text()}}},
+            {"BUNDLE.md", "../../knowledge/sea/sources.md"}},
+        {"report",
+            {{{"DIRECTION.md", text({"Question", "Reader", "Scope", "Length"})}},
+                {{"sources.json",
+                    R"({"question": "A?", "sources": [{"id": 1, "title": "A", "url": "https://a.test"}, {"id": 2, "title": "B", "url": "https://b.test"}],
+                    "findings": [{"claim": "A", "sources": [1, 2]}]})"}},
+                {{"REPORT.md", text() + "[1, 2]"}}},
+            {"report.pdf"}},
+        {"presentation",
+            {{{"DIRECTION.md", text({"Message", "Audience", "Length", "Look"})}},
+                {{"slides.json", R"({"title": "A", "slides": [{"title": "A", "layout": "title", "shows": "A", "notes": "A"}]})"}}, {}},
+            {"presentation.pdf"}},
+        {"spreadsheet",
+            {{{"data.csv", "A,B\n1,2\n"}, {"sheet.json", R"({"columns": [{"name": "A"}, {"name": "B", "formula": "[A] * 2"}]})"}}},
+            {"spreadsheet.xlsx"}},
         {"skill",
             {{{"skill/SKILL.md", "---\nname: weekly\ndescription: Writes the weekly update. Use when a week has ended.\n---\n" + words}}},
             {"../../extensions/skills/weekly/SKILL.md"}},

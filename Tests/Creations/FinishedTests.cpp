@@ -88,15 +88,15 @@ TEST_F(FinishedFiles, OpenInOfficePrograms)
                     .contains("<w:num w:numId=\"3\"><w:abstractNumId w:val=\"1\"/><w:lvlOverride "
                               "w:ilvl=\"0\"><w:startOverride w:val=\"3\"/>"));
 
-    write("a.csv", "Item,Price,Qty,Sum,Day\nPen,2,3,,2024-03-01\nInk,\"12,5\",1,,soon\n");
+    write("a.csv", "Item,Price,Qty,Sum,Day\nPen,2,3,6,2024-03-01\nInk,\"12,5\",1,9,soon\n");
     write("a.json",
         R"({"title": "'24: Ann's'", "columns": [{"name": "Item"}, {"name": "Price", "type": "number"}, {"name": "Qty", "type": "number"},
-        {"name": "Sum", "formula": "[Price]*[Qty]"}, {"name": "Day", "type": "date"}], "totals": [{"label": "All", "column": "Sum"}]})");
+        {"name": "Sum", "formula": "[ Price ] × [Qty]"}, {"name": "Day", "type": "date"}], "totals": [{"label": "All", "column": "Sum"}]})");
     EXPECT_EQ(build("xlsx a.csv a.json a.xlsx"), "");
     EXPECT_TRUE(unpacked("a.xlsx", "xl/workbook.xml").contains("<sheet name=\"24 Ann's\"")); // Excel takes no apostrophe at its ends
     const QString sheet = unpacked("a.xlsx", "xl/worksheets/sheet1.xml");
-    for (const char *part : {"<c r=\"B2\"><v>2.0</v></c>", "<c r=\"D2\"><f>B2*C2</f></c>", "<c r=\"E2\" s=\"2\"><v>45352.0</v></c>",
-             "<c r=\"B3\" t=\"inlineStr\"><is><t xml:space=\"preserve\">12,5</t></is></c>",
+    for (const char *part : {"<c r=\"B2\"><v>2.0</v></c>", "<c r=\"D2\"><f>B2 * C2</f><v>6.0</v></c>", "<c r=\"D3\"><v>9.0</v></c>",
+             "<c r=\"E2\" s=\"2\"><v>45352.0</v></c>", "<c r=\"B3\" t=\"inlineStr\"><is><t xml:space=\"preserve\">12,5</t></is></c>",
              "<row r=\"5\"><c r=\"C5\" t=\"inlineStr\" s=\"1\"><is><t xml:space=\"preserve\">All</t></is></c><c r=\"D5\" "
              "s=\"1\"><f>SUM(D2:D3)</f></c></row>"})
         EXPECT_TRUE(sheet.contains(part)) << part << '\n' << qPrintable(sheet);

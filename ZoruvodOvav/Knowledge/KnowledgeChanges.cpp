@@ -116,14 +116,14 @@ static Knowledge::Change changeOf(const char *kind, const char *verb, const QStr
     return {kind, Knowledge::link(title, '/' + id + ".md") + ", by " + author + '.', verb + (' ' + id), author};
 }
 
-static void checkName(const QString &name)
+std::optional<QString> Knowledge::problemWithName(const QString &id)
 {
     static const QRegularExpression form("^([a-z0-9-]+/){0,3}[a-z0-9-]+\\z");
-    if (!form.match(name).hasMatch())
-        throw Failure("A document's name is lowercase letters, numbers and hyphens, in up to three folders: getting-started, or "
-                      "tables/users.");
-    if (const QString last = name.section('/', -1); last == "index" || last == "log")
-        throw Failure("index and log are the bundle's own files: choose another name.");
+    if (!form.match(id).hasMatch())
+        return "A document's name is lowercase letters, numbers and hyphens, in up to three folders: getting-started, or tables/users.";
+    if (const QString last = id.section('/', -1); last == "index" || last == "log")
+        return "index and log are the bundle's own files: choose another name.";
+    return {};
 }
 
 static QStringList quotedAll(const QStringList &values, const QString &before = {})
@@ -137,7 +137,8 @@ static QStringList quotedAll(const QStringList &values, const QString &before = 
 bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author)
 {
     const QString id = normalized(name), type = Frontmatter::oneLine(draft.type), title = Frontmatter::oneLine(draft.title);
-    checkName(id);
+    if (const std::optional<QString> problem = problemWithName(id))
+        throw Failure(*problem);
     if (type.isEmpty() || title.isEmpty())
         throw Failure("A document needs a type (what kind it is) and a title.");
     if (draft.body.trimmed().isEmpty())

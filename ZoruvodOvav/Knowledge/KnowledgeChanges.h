@@ -18,6 +18,9 @@ struct Draft {
     QString body{};
 };
 
+// What is wrong with a new document's name: a sentence, or nothing.
+std::optional<QString> problemWithName(const QString &id);
+
 // Adds a document (true), or replaces the one of that name.
 bool write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author);
 // Replaces a text that stands in the document once.

@@ -2,6 +2,7 @@
 
 #include <QAuthenticator>
 #include <QCoreApplication>
+#include <QPageLayout>
 #include <QQuickWidget>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
@@ -132,6 +133,12 @@ public:
     {
         const QImage picture = view_.findChild<QQuickWidget *>()->grabFramebuffer();
         return picture.size() == view_.size() ? picture : picture.scaled(view_.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+
+    void pdf(QSizeF points, const std::function<void(QByteArray)> &done) override
+    {
+        page_.printToPdf([done](const QByteArray &pdf) { done(pdf); },
+            QPageLayout(QPageSize(points, QPageSize::Point, {}, QPageSize::ExactMatch), QPageLayout::Portrait, {}));
     }
 
 private:

@@ -19,6 +19,7 @@ public:
     // The engine's developer tools, which alone can make one page dark.
     virtual void openTools() = 0;
     virtual QImage picture() const = 0;
+    virtual void pdf(QSizeF points, const std::function<void(QByteArray)> &done) = 0;
 };
 
 // The one function that the library offers.

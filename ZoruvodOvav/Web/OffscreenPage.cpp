@@ -193,3 +193,12 @@ QImage OffscreenPage::picture() const
         return {};
     return MainThread::get([page = page_] { return page->picture(); });
 }
+
+QByteArray OffscreenPage::pdf(QSizeF points) const
+{
+    const std::optional<QByteArray> pdf =
+        ask<QByteArray>([points](EnginePage &page, auto answer) { page.pdf(points, answer); }, BootClock::now() + 30s);
+    if (!pdf || pdf->isEmpty())
+        throw Failure("The page couldn't be printed.");
+    return *pdf;
+}

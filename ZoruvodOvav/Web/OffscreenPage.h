@@ -60,6 +60,8 @@ public:
 
     // What the page shows, with all that was changed before. A pixel for each of the page's own; null when it can't be drawn.
     QImage picture() const;
+    // The page as it would be printed, on paper of this size without margins. Fails when it can't be.
+    QByteArray pdf(QSizeF points) const;
 
     enum class World { Page, Own, Tools }; // in our own, scripts run even when the page's may not
 

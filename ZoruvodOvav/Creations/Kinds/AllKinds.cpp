@@ -1,9 +1,13 @@
 #include "Creations/Kinds/AllKinds.h"
 
 #include "Creations/Kinds/Apps/Apps.h"
+#include "Creations/Kinds/Deck/Deck.h"
+#include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Creations/Kinds/Finished/Finished.h"
+#include "Creations/Kinds/Report/Report.h"
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Creations/Kinds/Shared/SharedSteps.h"
+#include "Creations/Kinds/Table/Table.h"
 
 #include <algorithm>
 
@@ -25,9 +29,20 @@ AllKinds::Check AllKinds::check(const QString &word)
         {"app", Apps::app},
         {"shown", Apps::shown},
         {"used", Apps::used},
+        // Deep dives
+        {"planned", DeepDive::checkPlan},
+        {"dived", DeepDive::checkBundle},
+        // Presentations
+        {"slides", Deck::checkOutline},
+        {"deck", Deck::checkSlides},
+        // Reports
+        {"research", Report::checkResearch},
+        {"cited", Report::checkCitations},
         // Skills and blueprints
         {"skill", ExtensionKit::checkSkill},
         {"blueprint", ExtensionKit::checkBlueprint},
+        // Tables
+        {"table", Table::check},
     };
     return checks.value(word);
 }
@@ -55,15 +70,15 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         // Connectors
         {"install", 1},
         // Deep dives
-        {"inventory", 2},
-        {"bibliography", 2},
-        {"digest", 3},
+        {"inventory", 2, DeepDive::takeInventory},
+        {"bibliography", 2, DeepDive::listSources},
+        {"digest", 3, DeepDive::digest},
         // Films
         {"join", 3},
         // Presentations
-        {"pdf", 2},
+        {"pdf", 2, Deck::makePDF},
         // Reports
-        {"cite", 2},
+        {"cite", 2, Report::cite},
     };
     const auto found = std::ranges::find_if(steps, [&](const Step &step) { return word == step.word; });
     return found == steps.end() ? nullptr : &*found;

@@ -1,6 +1,7 @@
 #include "Formats/Documents/Workbook.h"
 
 #include "Formats/Documents/OfficeParts.h"
+#include "Formats/Formula.h"
 #include "Platform/Text.h"
 
 #include <QDate>
@@ -28,11 +29,26 @@ static QString written(double number)
     return text.contains('.') || text.contains('e') ? text : text + ".0";
 }
 
-static std::optional<double> numberIn(const QString &text)
+std::optional<double> Workbook::number(const QString &cell)
 {
     bool isNumber = false;
-    const double number = text.toDouble(&isNumber);
+    const double number = Text::trimmedOfSpaces(cell).toDouble(&isNumber);
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+std::optional<double> Workbook::workedOut(qsizetype column, const QStringList &row, const QList<Column> &columns)
+{
+    const QString &formula = columns[column].formula;
+    const auto numberOf = [&](const QString &name) {
+        const auto found = std::ranges::find(columns, name, &Column::name);
+        return found == columns.end() ? std::nullopt : number(row.value(found - columns.begin()));
+    };
+    const auto hasNone = [&](const QString &name) {
+        return std::ranges::find(columns, name, &Column::name) != columns.end() && !numberOf(name);
+    };
+    if (formula.isEmpty() || !number(row.value(column)) || std::ranges::any_of(Formula::names(formula), hasNone))
+        return {};
+    return Formula::value(formula, numberOf);
 }
 
 // Days since the date from which spreadsheets count.
@@ -58,17 +74,41 @@ static QString formulaCell(const QString &place, const QString &attributes, cons
     return cell(place, attributes, "<f>" + escaped(formula) + "</f>" + (value ? "<v>" + written(*value) + "</v>" : ""));
 }
 
-static QString cellOf(const Column &column, const QString &text, const QString &place, const QString &row, const QList<Column> &columns)
+// With the signs of spreadsheets, and the cells of a row in place of names.
+static QString formulaOf(const QString &formula, const QString &row, const QList<Column> &columns)
 {
-    if (!column.formula.isEmpty()) {
-        QString formula = column.formula;
-        for (qsizetype at = 0; at < columns.size(); ++at)
-            formula.replace('[' + columns[at].name + ']', letters(at) + row);
-        return formulaCell(place, "", formula, numberIn(text));
+    static const QRegularExpression name("\\[([^\\]]+)\\]");
+    QString written;
+    qsizetype copied = 0;
+    for (auto found = name.globalMatch(formula); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        const auto column = std::ranges::find(columns, Text::trimmedOfSpaces(match.captured(1)), &Column::name);
+        written += formula.mid(copied, match.capturedStart() - copied) + letters(column - columns.begin()) + row;
+        copied = match.capturedEnd();
     }
+    written += formula.mid(copied);
+    return written.replace(u'×', '*').replace(u'÷', '/');
+}
+
+static bool isWorkedOut(qsizetype column, const QStringList &row, const QList<Column> &columns)
+{
+    try {
+        return Workbook::workedOut(column, row, columns).has_value();
+    } catch (const Formula::Problem &) {
+        return false;
+    }
+}
+
+static QString cellOf(qsizetype at, const QStringList &cells, const QString &row, const QList<Column> &columns)
+{
+    const Column &column = columns[at];
+    const QString text = Text::trimmedOfSpaces(cells.value(at)), place = letters(at) + row;
+    const std::optional<double> number = column.type == "number" || !column.formula.isEmpty() ? Workbook::number(text) : std::nullopt;
+    if (isWorkedOut(at, cells, columns))
+        return formulaCell(place, "", formulaOf(column.formula, row, columns), number);
     if (text.isEmpty())
         return {};
-    if (const auto number = column.type == "number" ? numberIn(text) : std::nullopt)
+    if (number)
         return cell(place, "", "<v>" + written(*number) + "</v>");
     if (const auto day = column.type == "date" ? dayIn(text) : std::nullopt)
         return cell(place, " s=\"2\"", "<v>" + written(*day) + "</v>");
@@ -80,18 +120,24 @@ static QString rowOf(const QString &number, const QString &cells)
     return "<row r=\"" + number + "\">" + cells + "</row>";
 }
 
-static QString totalRow(const Total &total, qsizetype column, const QString &row, qsizetype lastRow)
+// Days are no numbers, though a spreadsheet counts with them: a total of these has no formula.
+static QString totalRow(const Total &total, qsizetype column, bool isOfDays, const QString &row, qsizetype lastRow)
 {
     static const QMap<QString, QString> functions{{"average", "AVERAGE"}, {"min", "MIN"}, {"max", "MAX"}, {"count", "COUNT"}};
     const QString place = letters(column),
                   formula = functions.value(total.function.toLower(), "SUM") + '(' + place + "2:" + place + QString::number(lastRow) + ')',
                   label = textCell(letters(column == 0 ? 1 : column - 1) + row, total.label, true),
-                  sum = formulaCell(place + row, " s=\"1\"", formula, total.value);
+                  sum = !isOfDays ? formulaCell(place + row, " s=\"1\"", formula, total.value)
+        : total.value             ? cell(place + row, " s=\"1\"", "<v>" + written(*total.value) + "</v>")
+                                  : QString();
     return rowOf(row, column == 0 ? sum + label : label + sum);
 }
 
-static QString sheet(const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals)
+static QString sheet(QList<Column> columns, const QList<QStringList> &rows, const QList<Total> &totals)
 {
+    for (Column &column : columns) // a spreadsheet passes over numbers that are kept as text
+        if (column.type != "date" && std::ranges::find(totals, column.name, &Total::column) != totals.end())
+            column.type = "number";
     QString widths, header, data;
     for (qsizetype at = 0; at < columns.size(); ++at) {
         const qsizetype width = std::clamp<qsizetype>(Text::count(columns[at].name) + 6, 10, 48);
@@ -102,12 +148,13 @@ static QString sheet(const QList<Column> &columns, const QList<QStringList> &row
         const QString row = QString::number(at + 2);
         QString cells;
         for (qsizetype column = 0; column < columns.size(); ++column)
-            cells += cellOf(columns[column], Text::trimmedOfSpaces(rows[at].value(column)), letters(column) + row, row, columns);
+            cells += cellOf(column, rows[at], row, columns);
         data += rowOf(row, cells);
     }
     for (qsizetype at = 0; at < totals.size() && !rows.isEmpty(); ++at)
         if (const auto column = std::ranges::find(columns, totals[at].column, &Column::name); column != columns.end())
-            data += totalRow(totals[at], column - columns.begin(), QString::number(rows.size() + 3 + at), rows.size() + 1);
+            data += totalRow(
+                totals[at], column - columns.begin(), column->type == "date", QString::number(rows.size() + 3 + at), rows.size() + 1);
     return "<worksheet " + mainNamespace +
         "><sheetViews><sheetView workbookViewId=\"0\"><pane ySplit=\"1\" topLeftCell=\"A2\" state=\"frozen\"/></sheetView></sheetViews>"
         "<cols>" +

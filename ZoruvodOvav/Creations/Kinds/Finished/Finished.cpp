@@ -2,10 +2,10 @@
 
 #include "Creations/Kinds/Finished/FilmedPage.h"
 #include "Creations/Kinds/Finished/IconSet.h"
+#include "Creations/Kinds/Table/Table.h"
 #include "Formats/CSV.h"
 #include "Formats/Documents/TypesetPDF.h"
 #include "Formats/Documents/WordDocument.h"
-#include "Formats/Documents/Workbook.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
@@ -98,9 +98,7 @@ void Finished::xlsx(const StageStep &step, const Creation &creation)
     if (!text || !sheet)
         return;
     const auto named = [](const Json &item, const char *name, const char *usual) { return JsonObject::text(item, name).value_or(usual); };
-    QList<Workbook::Column> columns;
-    for (const Json &column : JsonObject::list(*sheet, "columns"))
-        columns.append({named(column, "name", ""), named(column, "type", "text"), named(column, "formula", "")});
+    const QList<Workbook::Column> columns = Table::columns(*sheet);
     QList<Workbook::Total> totals;
     for (const Json &total : JsonObject::list(*sheet, "totals"))
         totals.append(

@@ -31,6 +31,18 @@ QString SharedChecks::text(const Json &object, const char *name)
     return JsonObject::text(object, name).value_or("").trimmed();
 }
 
+QList<qint64> SharedChecks::numbers(const Json &object, const char *list)
+{
+    QList<qint64> numbers;
+    for (const Json &element : JsonObject::list(object, list)) {
+        const std::optional<qint64> number = JsonObject::integer(Json{{"number", element}}, "number");
+        if (!number)
+            return {};
+        numbers.append(*number);
+    }
+    return numbers;
+}
+
 QString SharedChecks::needsItems(const QString &file, const QString &list)
 {
     return file + " needs a list called “" + list + "”, with at least one item.";

@@ -22,8 +22,10 @@ QList<std::pair<QString, QString>> brokenLinks(const QString &folder);
 // The headings of a Markdown text, each with what stands under it up to the next one.
 QList<std::pair<QString, QString>> sectionsOf(const QString &text);
 
-// A key's text without white space around it; empty when there is none. For whole lists of texts and whole numbers see JsonObject.
+// A key's text without white space around it; empty when there is none. For a list of texts and a whole number see JsonObject.
 QString text(const Json &object, const char *name);
+// The whole numbers of a list; none when it holds anything else.
+QList<qint64> numbers(const Json &object, const char *list);
 // The objects of a list; none when it holds anything else.
 QList<Json> items(const Json &object, const QString &list);
 QString needsItems(const QString &file, const QString &list); // the sentence when there are none

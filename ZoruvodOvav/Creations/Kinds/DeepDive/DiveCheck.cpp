@@ -1,0 +1,277 @@
+#include "Creations/Kinds/DeepDive/DeepDive.h"
+
+#include "Creations/Kinds/Shared/SharedChecks.h"
+#include "Formats/Words.h"
+#include "Knowledge/KnowledgeAsset.h"
+#include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Text.h"
+
+#include <QRegularExpression>
+
+using SharedChecks::text;
+
+namespace {
+
+// Holds a bundle against the plan, the list of sources and what was there before. Documents are known by their names in small letters.
+class BundleCheck {
+public:
+    struct Names {
+        QString plan, sources;
+    };
+    BundleCheck(const KnowledgeBundle &bundle, const Json &plan, const Json &sources, const Names &names) :
+        bundle_(bundle), plan_(plan), sources_(sources), names_(names), planned_(DeepDive::planned(plan)),
+        assets_(Knowledge::assets(bundle))
+    {
+        for (const DeepDive::Planned &document : planned_)
+            plannedNames_.insert(document.name.toLower());
+        for (const KnowledgeAsset &asset : assets_)
+            assetNames_.insert(asset.name.toLower());
+        for (const Knowledge::DocumentFile &file : Knowledge::files(bundle))
+            if (const QString name = file.id.toLower(); !files_.contains(name))
+                files_[name] = file.path;
+    }
+
+    void checkSources();
+    void checkDocuments();
+    void checkAssets(const QStringList &before, bool isReview);
+    void checkOthers(const QMap<QString, QString> &before);
+    void checkReview();
+
+    QStringList problems;
+
+private:
+    void checkSource(const Json &source, qsizetype number);
+    void checkLinks(const KnowledgeDocument &document, bool isOurs);
+    void checkPlanned(const KnowledgeDocument &document);
+    void checkUse();
+
+    const KnowledgeBundle &bundle_;
+    const Json &plan_, &sources_;
+    const Names names_;
+    const QList<DeepDive::Planned> planned_;
+    const QList<KnowledgeAsset> assets_;
+    QSet<QString> plannedNames_, assetNames_;
+    QMap<QString, QString> files_;
+    QStringList missing_; // planned documents
+
+    QMap<QString, QString> titles_; // of the listed sources, by address
+    QSet<QString> restedOn_; // addresses
+    QSet<QString> linked_, linkedAssets_; // from other documents
+};
+
+}
+
+// The first names of a long list.
+static QString listed(const QStringList &names, qsizetype most, const QString &ifMore)
+{
+    return names.mid(0, most).join(", ") + (names.size() > most ? ifMore : "");
+}
+
+void BundleCheck::checkSource(const Json &source, qsizetype number)
+{
+    static const QStringList kinds{"primary", "secondary", "data", "opinion"};
+    const QString title = text(source, "title"), url = text(source, "url"), kind = text(source, "kind"),
+                  label = names_.sources + ": source " + QString::number(number) +
+        (title.isEmpty() ? QString() : " (“" + Text::first(title, 40) + "”)");
+    if (title.isEmpty())
+        problems.append(label + " needs a “title”.");
+    const std::optional<QString> address = DeepDive::address(url);
+    if (!address) {
+        problems.append(label + " needs a “url”: the web address it was read at.");
+        return;
+    }
+    if (titles_.contains(*address))
+        problems.append(names_.sources + ": " + Text::first(url, 80) + " is listed twice.");
+    titles_[*address] = title;
+    if (!kind.isEmpty() && !kinds.contains(kind))
+        problems.append(label + "'s kind is “" + kind + "”; it's one of " + kinds.join(", ") + '.');
+}
+
+void BundleCheck::checkSources()
+{
+    const QList<Json> sources = SharedChecks::items(sources_, "sources");
+    if (sources.size() < 3)
+        problems.append(
+            names_.sources + " needs “sources”: everything that was read and used, each with a “title” and a “url”, three or more.");
+    for (qsizetype at = 0; at < sources.size(); ++at)
+        checkSource(sources[at], at + 1);
+}
+
+void BundleCheck::checkLinks(const KnowledgeDocument &document, bool isOurs)
+{
+    static const QRegularExpression link(R"(\]\(([^)#\s]+\.md)(#[^)]*)?\))");
+    for (auto found = link.globalMatch(Knowledge::withoutCode(document.body)); found.hasNext();) {
+        const QString target = found.next().captured(1);
+        if (target.contains("://"))
+            continue;
+        const QString name = Knowledge::normalized(Knowledge::pathFrom(Knowledge::decoded(target), document.id)).toLower();
+        if (name != document.id && document.id != "sources")
+            linked_.insert(name);
+        if (isOurs && !files_.contains(name))
+            problems.append(document.id + " links to " + target + ", which isn't in the bundle. Write it, or take the link out.");
+    }
+    for (const Knowledge::AssetLink &asset : Knowledge::assetLinks(document.body, document.id)) {
+        linkedAssets_.insert(asset.name.toLower());
+        if (isOurs && !assetNames_.contains(asset.name.toLower()))
+            problems.append(document.id + " links to the asset " + asset.name +
+                ", which isn't in the bundle. Add it (write_knowledge with asset and from), or take the link out.");
+        else if (isOurs && asset.isPicture && asset.text.isEmpty())
+            problems.append(document.id + " shows " + asset.name +
+                " without saying what it is: put a few words in the square brackets, for a reader who can't see it.");
+    }
+}
+
+void BundleCheck::checkPlanned(const KnowledgeDocument &document)
+{
+    constexpr qsizetype fewestWords = 120;
+    if (const qsizetype words = Words::written(document.body).size(); words < fewestWords)
+        problems.append(document.id + " is " + QString::number(words) +
+            " words: too little to be a document a session can rely on. Say what's known, with what it rests on, or fold it into another "
+            "and take it out of the plan.");
+    if (document.description.isEmpty())
+        problems.append(document.id + " needs a description: the line a search shows.");
+    if (document.sources.isEmpty())
+        problems.append(
+            document.id + " doesn't say what it rests on: write it again with its sources (the addresses it was written from).");
+    QStringList unlisted = document.sources;
+    unlisted.removeIf([&](const QString &source) {
+        const std::optional<QString> address = DeepDive::address(source);
+        return !address || titles_.contains(*address);
+    });
+    if (!unlisted.isEmpty())
+        problems.append(document.id + " rests on " + listed(unlisted, 3, " and " + QString::number(unlisted.size() - 3) + " more") +
+            (unlisted.size() == 1 ? ", which isn't in " : ", which aren't in ") + names_.sources + ". Add what was read there.");
+}
+
+void BundleCheck::checkDocuments()
+{
+    for (const DeepDive::Planned &document : planned_)
+        if (!files_.contains(document.name.toLower()))
+            missing_.append(document.name);
+    if (missing_.size() == 1)
+        problems.append("This planned document isn't in the " + bundle_.key() + " bundle yet: " + missing_[0] + '.');
+    else if (!missing_.isEmpty())
+        problems.append(QString("These %1 planned documents aren't in the ").arg(missing_.size()) + bundle_.key() +
+            " bundle yet: " + listed(missing_, 15, ", …") + '.');
+
+    for (const auto &[name, path] : files_.asKeyValueRange()) {
+        const std::optional<KnowledgeDocument> document = Knowledge::document({name, path});
+        if (!document)
+            continue;
+        for (const QString &source : document->sources)
+            if (const std::optional<QString> address = DeepDive::address(source))
+                restedOn_.insert(*address);
+        const bool isPlanned = plannedNames_.contains(name);
+        checkLinks(*document, isPlanned || DeepDive::reviewDocuments.contains(name));
+        if (isPlanned)
+            checkPlanned(*document);
+    }
+    if (missing_.isEmpty())
+        checkUse();
+}
+
+void BundleCheck::checkUse()
+{
+    QStringList unused;
+    for (const auto &[address, title] : titles_.asKeyValueRange())
+        if (!restedOn_.contains(address))
+            unused.append(title.isEmpty() ? address : title);
+    if (unused.isEmpty())
+        return;
+    unused.sort();
+    for (QString &title : unused)
+        title = "“" + Text::first(title, 50) + "”";
+    problems.append("No document rests on " +
+        (unused.size() == 1 ? QString("this source") : "these " + QString::number(unused.size()) + " sources") + " in " + names_.sources +
+        ": " + listed(unused, 8, ", …") + ". Name each in the sources of the documents that used it, or take it out.");
+}
+
+void BundleCheck::checkAssets(const QStringList &before, bool isReview)
+{
+    const bool mayBeTaken = text(plan_, "assets") == "sources";
+    for (const KnowledgeAsset &asset : assets_) {
+        if (asset.addedBy.isEmpty() || before.contains(asset.name))
+            continue;
+        const QString source = Text::first(asset.source, 80);
+        const std::optional<QString> address = DeepDive::address(asset.source);
+        if (!source.isEmpty() && !mayBeTaken)
+            problems.append("The asset " + asset.name + " was taken from a source (" + source +
+                "), and this dive's assets are to be made for it (“assets”: “own”). Make an example of your own in its place, or ask the "
+                "user to allow pictures from sources.");
+        else if (address && !titles_.contains(*address))
+            problems.append("The asset " + asset.name + " comes from " + source + ", which isn't in " + names_.sources + ". Add it there.");
+        if (isReview && !linkedAssets_.contains(asset.name.toLower()))
+            problems.append(
+                "No document links to the asset " + asset.name + ". Link it where it helps, or take it out (remove_knowledge with asset).");
+    }
+}
+
+void BundleCheck::checkOthers(const QMap<QString, QString> &before)
+{
+    QSet<QString> ours(DeepDive::reviewDocuments.begin(), DeepDive::reviewDocuments.end());
+    for (const DeepDive::Planned &document : planned_)
+        if (document.revises)
+            ours.insert(document.name.toLower());
+    for (const auto &[id, fingerprint] : before.asKeyValueRange()) {
+        const QString name = id.toLower();
+        if (ours.contains(name))
+            continue;
+        if (!files_.contains(name))
+            problems.append(id +
+                " was in the bundle before this dive and is gone. A deep dive adds to a bundle: the user can bring it back (/knowledge "
+                "undo " +
+                bundle_.key() + ").");
+        else if (DeepDive::fingerprint(files_[name]) != fingerprint)
+            problems.append(id +
+                " was in the bundle before this dive and has been changed, which the plan the user approved doesn't say. Go back to the "
+                "plan "
+                "(open_creation with reopen: \"plan\"), add it as a revision, and have it approved.");
+    }
+}
+
+void BundleCheck::checkReview()
+{
+    if (!missing_.isEmpty())
+        return;
+    if (!files_.contains("overview"))
+        problems.append("The bundle needs its “overview” document: the way in: what the bundle covers, and which document answers which "
+                        "question, with a link to each.");
+    if (!files_.contains("open-questions"))
+        problems.append("The bundle needs its “open-questions” document: what the sources didn't answer, or disagree on.");
+    QStringList unlinked;
+    for (const DeepDive::Planned &document : planned_)
+        if (!linked_.contains(document.name.toLower()))
+            unlinked.append(document.name);
+    if (files_.contains("overview") && !unlinked.isEmpty())
+        problems.append("Nothing links to " + listed(unlinked, 10, ", …") +
+            ". Link each from the overview (as [title](/name.md)), so a reader finds it.");
+}
+
+// Others go on writing in the bundle of a finished dive.
+static bool isFinished(const Creation &creation)
+{
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
+    return blueprint && !creation.currentStage(*blueprint);
+}
+
+QStringList DeepDive::checkBundle(const StageCheck &check, const Creation &creation)
+{
+    const BundleCheck::Names names{check.paths[0], check.paths[1]};
+    const Json plan = StageChecks::object(names.plan, creation.folder), sources = StageChecks::object(names.sources, creation.folder);
+    const std::optional<KnowledgeBundle> bundle = bundleOf(plan);
+    if (!bundle)
+        return {names.plan + " names the bundle “" + text(plan, "bundle") + "”, which isn't there any more."};
+    const Inventory before = inventory(check.paths[2], creation.folder).value_or(Inventory());
+    const bool isReview = !check.option.isEmpty();
+
+    BundleCheck work(*bundle, plan, sources, names);
+    work.checkSources();
+    work.checkDocuments();
+    if (!isFinished(creation)) {
+        work.checkAssets(before.assets, isReview);
+        work.checkOthers(before.documents);
+    }
+    if (isReview)
+        work.checkReview();
+    return StageChecks::limited(work.problems);
+}
