@@ -1,4 +1,4 @@
-#include "Made/Artifacts.h"
+#include "Made/ArtifactSearch.h"
 
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -43,7 +43,7 @@ static void gather(benchmark::State &state, Work work)
     });
 }
 
-static const auto made = [] { return Artifacts::gather(); };
+static const auto made = [] { return ArtifactSearch::gather(); };
 static const auto active = [] { return ActiveChats::gather(QDateTime::currentDateTimeUtc(), std::chrono::hours(1)); };
 
 // What was read once isn't read again.

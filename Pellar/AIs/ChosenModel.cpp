@@ -30,7 +30,8 @@ QString ChosenModel::trouble(const QString &file)
     try {
         const std::optional<QByteArray> text = Files::read(file);
         const std::optional<Json> list = text ? JsonText::read(*text) : Json::object();
-        if (list && list->is_object())
+        const Json *models = list ? JsonObject::member(*list, "models") : nullptr;
+        if (list && list->is_object() && (!models || models->is_array()))
             return {};
     } catch (const Failure &) {
         // The same to the user.

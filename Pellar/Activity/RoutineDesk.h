@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Activity/RoutineHost.h"
-#include "Permissions/Approvals.h"
+#include "Activity/RoutineFollower.h"
 #include "Platform/Rows.h"
 #include "Platform/Settable.h"
 
@@ -19,23 +18,12 @@ public:
     bool operator==(const ShownRoutine &) const = default;
 };
 
-// What a run of a routine has to ask.
-struct RoutineAsking {
-    Q_GADGET
-    FIELD(QUuid, id)
-    FIELD(QString, routine) // its handle
-    FIELD(PendingApproval, pending)
-    FIELD(QString, why) // it wasn't decided without the user
-public:
-    bool operator==(const RoutineAsking &) const = default;
-};
-
-// The routines of the workspace on screen as a list that the user works with.
-class RoutineDesk : public QObject {
+// The routines of a workspace as a list that the user works with.
+class RoutineDesk : public RoutineFollower {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QAbstractItemModel *routines READ routines CONSTANT) // of ShownRoutine, the next to run first
-    Q_PROPERTY(QAbstractItemModel *questions READ questions CONSTANT) // of RoutineAsking, the oldest first
+    Q_PROPERTY(QAbstractItemModel *questions READ questions CONSTANT) // of PendingApproval, the oldest first
     OBSERVED(int, count) // of routines
     OBSERVED(QStringList, problems) // one sentence for each record that can't be read
     OBSERVED(QString, elsewhere) // that other workspaces have questions; empty when none has
@@ -43,25 +31,25 @@ class RoutineDesk : public QObject {
     SETTABLE(QDateTime, now, QDateTime::currentDateTimeUtc()) // what the times are told by
 
 public:
-    explicit RoutineDesk(QObject *parent = nullptr) : RoutineDesk(RoutineHost::shared(), parent) { }
-    explicit RoutineDesk(RoutineHost &host, QObject *parent = nullptr);
+    explicit RoutineDesk(QObject *parent = nullptr) : RoutineFollower(parent) { begin(); }
+    explicit RoutineDesk(const std::shared_ptr<RoutineRoster> &roster) : RoutineFollower(roster, nullptr) { begin(); }
 
     Rows<ShownRoutine, &ShownRoutine::handle> *routines() { return &routines_; }
-    Rows<RoutineAsking, &RoutineAsking::id> *questions() { return &questions_; }
+    Rows<PendingApproval, &PendingApproval::id> *questions() { return &questions_; }
 
-    Q_INVOKABLE void refresh() { host_.refresh(); }
-    Q_INVOKABLE void runNow(const Routine &routine) { host_.runNow(routine); }
-    Q_INVOKABLE void setPaused(const Routine &routine, bool isPaused) { host_.setPaused(isPaused, routine, tell()); }
-    Q_INVOKABLE void remove(const Routine &routine) { host_.remove(routine, tell()); }
-    Q_INVOKABLE void answer(const QUuid &question, const ApprovalAnswer &answer) { host_.answer(question, answer); }
+    Q_INVOKABLE void refresh() { roster().refresh(); }
+    Q_INVOKABLE void runNow(const Routine &routine) { roster().runNow(routine); }
+    Q_INVOKABLE void setPaused(const Routine &routine, bool isPaused) { roster().setPaused(isPaused, routine, tell()); }
+    Q_INVOKABLE void remove(const Routine &routine) { roster().remove(routine, tell()); }
+    Q_INVOKABLE void answer(const QUuid &question, const ApprovalAnswer &answer) { roster().host().answer(question, answer); }
 
 private:
+    void begin();
     void update();
     ShownRoutine shown(const ListedRoutine &listed) const;
     QString warning(const Routine &routine) const;
     RoutineHost::Done tell();
 
-    RoutineHost &host_;
     Rows<ShownRoutine, &ShownRoutine::handle> routines_;
-    Rows<RoutineAsking, &RoutineAsking::id> questions_;
+    Rows<PendingApproval, &PendingApproval::id> questions_;
 };

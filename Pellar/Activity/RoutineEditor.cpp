@@ -68,11 +68,11 @@ static void takeKept(RoutineDraft &draft, const std::optional<Routine> &routine,
     draft.prompt = texts.value("prompt", draft.prompt);
 }
 
-RoutineEditor::RoutineEditor(RoutineHost &host, QObject *parent) : QObject(parent), host_(host)
+RoutineEditor::RoutineEditor(QObject *parent) : RoutineFollower(parent)
 {
     connect(this, &RoutineEditor::nowChanged, this, &RoutineEditor::update);
-    connect(&host_, &RoutineHost::routinesChanged, this, &RoutineEditor::follow);
-    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::entered, this, &RoutineEditor::leave);
+    connect(this, &RoutineEditor::entered, this, &RoutineEditor::leave);
+    connect(this, &RoutineEditor::changed, this, &RoutineEditor::follow);
 }
 
 void RoutineEditor::add()
@@ -87,7 +87,7 @@ void RoutineEditor::change(const Routine &routine)
 
 void RoutineEditor::open(const std::optional<Routine> &routine)
 {
-    workspace_ = Workspaces::shown();
+    workspace_ = roster().workspace();
     set_now(QDateTime::currentDateTimeUtc());
     const std::optional<LeftForms::Form> left = LeftForms::shared().find(workspace_.handle, routine);
     set_routine(routine);
@@ -117,7 +117,7 @@ void RoutineEditor::follow()
     if (!isOpen() || isSaving() || !routine())
         return;
     const auto isSame = [this](const Routine &one) { return one.handle == routine()->handle && one.created == routine()->created; };
-    const QList<Routine> routines = host_.routines();
+    const QList<Routine> routines = roster().routines();
     const auto current = std::ranges::find_if(routines, isSame);
     if (current == routines.end() || *current == *routine())
         return;
@@ -234,7 +234,7 @@ void RoutineEditor::save()
             self->set_isOpen(false);
     };
     if (routine())
-        host_.save(draft_, *routine(), done);
+        roster().save(draft_, *routine(), done);
     else
-        host_.add(draft_, done);
+        roster().add(draft_, done);
 }

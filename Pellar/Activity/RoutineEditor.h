@@ -1,11 +1,11 @@
 #pragma once
 
-#include "Activity/RoutineHost.h"
+#include "Activity/RoutineFollower.h"
 #include "Platform/Settable.h"
 
 // The form in which the user makes a routine or changes one. What was typed outlives it: whoever leaves the form half filled in finds it
 // again, until it is saved or given up.
-class RoutineEditor : public QObject {
+class RoutineEditor : public RoutineFollower {
     Q_OBJECT
     QML_ELEMENT
     OBSERVED(bool, isOpen)
@@ -27,8 +27,7 @@ class RoutineEditor : public QObject {
     OBSERVED(QList<int>, limits)
 
 public:
-    explicit RoutineEditor(QObject *parent = nullptr) : RoutineEditor(RoutineHost::shared(), parent) { }
-    explicit RoutineEditor(RoutineHost &host, QObject *parent = nullptr);
+    explicit RoutineEditor(QObject *parent = nullptr);
 
     const RoutineDraft &draft() const { return draft_; }
     void setDraft(const RoutineDraft &draft);
@@ -51,7 +50,6 @@ private:
     void list();
     void findDoers(bool isOtherProject);
 
-    RoutineHost &host_;
     Workspace workspace_; // that the form belongs to
     RoutineDraft draft_;
     QList<Agent> agents_; // that can do it

@@ -1,6 +1,7 @@
 // What becomes of a routine whose agent can't use its model.
 #include "AIs/Models/ModelShelf.h"
 #include "Activity/RoutineHost.h"
+#include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
@@ -59,7 +60,47 @@ void RoutineHost::settleFailure(const Routine &routine, const Workspace &workspa
         });
     }
     set_keyWaits(keyWaits() + QList{KeyWait{.id = QUuid::createUuid(), .routine = routine, .workspace = workspace, .block = block}});
-    notify(name + " is waiting on you" + place, block.title());
+    const auto explain = [routine, why = block.title()] { return Routines::explainPause(why, routine); };
+    errands_.start([workspace, explain] { return Workspaces::within(workspace, explain); },
+        [=, this](std::future<bool> explained) {
+            bool isPaused = false;
+            troubleWith([&] { isPaused = explained.get(); });
+            notify(name + " is waiting on you" + place,
+                block.title() + (isPaused ? ", so the routine is paused. It goes on when that's over." : ""));
+            emit changed();
+        });
+}
+
+// Sets going what was paused since its provider failed, once that works again.
+void RoutineHost::goOn()
+{
+    if (!scheduler_)
+        return;
+    QStringList over;
+    for (const QString &provider : KeyRing::providers())
+        if (!health_.isInTrouble(provider))
+            for (const bool cannotReach : {false, true})
+                over.append(KeyBlock{.rows = {{.provider = provider, .cannotReach = cannotReach}}}.title());
+    using Found = QList<std::pair<Routine, Workspace>>;
+    const auto find = [over] {
+        Found found;
+        for (const Workspace &workspace : Workspaces::discover(DataFolder::path()))
+            for (const Routine &routine : Workspaces::within(workspace, [] { return Routines::discover().routines; }))
+                if (std::ranges::any_of(over, [&](const QString &why) { return Routines::isPausedBecause(why, routine); }))
+                    found.append({routine, workspace});
+        return found;
+    };
+    errands_.start(find, [this](std::future<Found> result) {
+        Found found;
+        troubleWith([&] { found = result.get(); });
+        for (const auto &[routine, workspace] : found) {
+            dropKeyWaits(routine, workspace);
+            runAgain(routine, workspace, [this, name = routine.name, place = placeOf(workspace)](const QString &trouble) {
+                if (trouble.isEmpty())
+                    notify("The routine " + name + " goes on" + place, "What its runs failed for is over, so it's running again.");
+            });
+        }
+    });
 }
 
 // Runs a routine that has failed, as it is by now. Its own failures may have paused it; what the user has paused stays so.
@@ -76,7 +117,7 @@ void RoutineHost::runAgain(const Routine &routine, const Workspace &workspace, c
             throw Failure(current.name + " is paused.");
         scheduler->runNow(current, workspace, now);
     };
-    change(workspace, run, done);
+    start(workspace, run, done);
 }
 
 QList<RoutineHost::KeyWait> RoutineHost::keyWaits(const QString &workspace) const

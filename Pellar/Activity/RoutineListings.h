@@ -14,7 +14,7 @@ public:
     bool operator==(const ListedRoutine &) const = default;
 };
 
-// Routines as every view orders and words them. Most views pass `RoutineHost::shared().routines()`, those of the workspace on screen.
+// Routines as every view orders and words them. Most views pass those of a `RoutineRoster`.
 namespace RoutineListings {
 
 // By their next run and then by name; those without one last. A run that is due but waits for its turn is still the next: `handled` says

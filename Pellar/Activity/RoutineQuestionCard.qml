@@ -9,8 +9,8 @@ import Pellar.Themes
 Box {
     id: card
 
-    required property var asking // a RoutineAsking
-    readonly property var request: asking.pending.request
+    required property var pending // a PendingApproval
+    readonly property var request: pending.request
 
     signal answered(var id, var answer)
 
@@ -24,7 +24,7 @@ Box {
     fill: Qt.alpha(Theme.orange, 0.1)
     line: Qt.alpha(Theme.orange, 0.35)
 
-    PendingQuestion { id: question; pending: card.asking.pending; onAnswered: (id, answer) => card.answered(id, answer) }
+    PendingQuestion { id: question; pending: card.pending; onAnswered: (id, answer) => card.answered(id, answer) }
 
     component Raw: Box {
         property alias text: words.text
@@ -71,7 +71,7 @@ Box {
                 onClicked: question.toggle(index)
             }
         }
-        Words { width: parent.width; visible: text !== ""; text: card.asking.why; font.pixelSize: Theme.caption; color: Theme.secondary; wrapMode: Text.Wrap }
+        Words { width: parent.width; visible: text !== ""; text: card.pending.run.why; font.pixelSize: Theme.caption; color: Theme.secondary; wrapMode: Text.Wrap }
         Row {
             spacing: 8
             PanelTextButton {

@@ -89,13 +89,13 @@ Box {
             model: card.desk.questions
             delegate: Loader {
                 id: place
-                required property var row // a RoutineAsking
+                required property var row // a PendingApproval
                 readonly property real level: card.y + y
                 width: column.width
-                active: row.routine === card.row.handle
+                active: row.run.routine.handle === card.row.handle
                 visible: active
                 onLevelChanged: if (item) item.moved()
-                sourceComponent: RoutineQuestionCard { asking: place.row; onAnswered: (id, answer) => card.desk.answer(id, answer) }
+                sourceComponent: RoutineQuestionCard { pending: place.row; onAnswered: (id, answer) => card.desk.answer(id, answer) }
             }
         }
     }

@@ -4,7 +4,7 @@ import Pellar.Kit
 import Pellar.Shared
 import Pellar.Themes
 
-// The chats that are in use, and the routines of the workspace on screen. Whoever comes back finds the list of routines; a form that was
+// The chats that are in use, and the routines of the workspace. Whoever comes back finds the list of routines; a form that was
 // left half filled in is there when it is opened again.
 Item {
     id: panel
@@ -29,8 +29,8 @@ Item {
     Component.onCompleted: if (isShown) refresh()
 
     Timer { interval: 20000; repeat: true; running: panel.isShown; onTriggered: panel.now = new Date() }
-    RoutineDesk { id: desk; now: panel.now }
-    RoutineEditor { id: editing; now: panel.now }
+    RoutineDesk { id: desk; workspace: Surroundings.boundWorkspace; now: panel.now }
+    RoutineEditor { id: editing; workspace: Surroundings.boundWorkspace; now: panel.now }
 
     Resident {
         isShown: panel.page !== "Routines"

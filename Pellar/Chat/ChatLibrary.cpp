@@ -24,6 +24,7 @@ void ChatLibrary::leave()
     set_hasMore(false);
     set_isRead(false);
     set_chats({});
+    set_problems({});
 }
 
 void ChatLibrary::show(QList<SessionInfo> chats)
@@ -42,6 +43,7 @@ void ChatLibrary::refresh()
                 return refresh(); // more were read meanwhile
             const SessionStore::Page page = result.get();
             show(page.sessions);
+            set_problems(page.problems);
             set_hasMore(page.hasMore);
             set_isRead(true);
         });
@@ -71,6 +73,9 @@ void ChatLibrary::more()
                 if (std::ranges::find(chats(), chat.id, &SessionInfo::id) == chats().end())
                     all.append(chat);
             show(all);
+            QStringList problems = this->problems() + page.problems;
+            problems.removeDuplicates();
+            set_problems(problems);
             set_hasMore(page.hasMore && !page.sessions.isEmpty());
             set_isReadingMore(false);
         });
@@ -94,10 +99,10 @@ void ChatLibrary::rename(const SessionInfo &chat, const QString &title, const Do
 void ChatLibrary::remove(const SessionInfo &chat, const Done &done)
 {
     const auto work = [store = store(), id = chat.id, keys = Keys{{AppKeys::store()}}] {
-        ToolContext context{.permissions = Permissions::load({}, false),
+        const ToolContext context{{.permissions = Permissions::load({}, false),
             .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
             .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
-            .usage = UsageRecord::current()};
+            .usage = UsageRecord::current()}};
         store.remove(id, context);
     };
     change(work, done);

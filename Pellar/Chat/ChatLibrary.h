@@ -15,6 +15,7 @@ class ChatLibrary : public QObject {
     OBSERVED(bool, isRead)
     OBSERVED(bool, hasMore)
     OBSERVED(bool, isReadingMore)
+    OBSERVED(QStringList, problems) // one sentence for each chat that it lacks because it can't be read
 
 public:
     // Without a store it shows those of the workspace that is current when it reads, and none from the moment another is entered.

@@ -89,13 +89,13 @@ struct Opening {
     }
     OpenedChat operator()(const TeamsChat &chat) const
     {
-        const ToolContext context = this->context();
+        const CallerContext context = this->context();
         return shared(chat, TeamChats::open(chat.id, chat.team, context),
             [&](const QString &id) { return TeamChats::begin(chat.team, context, id); });
     }
     OpenedChat operator()(const ProjectsChat &chat) const
     {
-        const ToolContext context = this->context();
+        const CallerContext context = this->context();
         return shared(chat, ProjectChats::open(chat.id, chat.project, context),
             [&](const QString &id) { return ProjectChats::begin(chat.project, context, id); });
     }
@@ -103,7 +103,7 @@ struct Opening {
 private:
     QString keyFor(const Model &model) const { return opener.keys.keyFor(model).value_or(""); }
 
-    ToolContext context() const
+    CallerContext context() const
     {
         return {.permissions = Permissions::load({}, true),
             .ask = opener.ask,

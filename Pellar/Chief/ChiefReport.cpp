@@ -1,6 +1,5 @@
 #include "Chief/ChiefReport.h"
 
-#include "Activity/RoutineHost.h"
 #include "Inbox/ChiefDesk.h"
 #include "Knowledge/KnowledgeBundle.h"
 #include "Platform/Text.h"
@@ -20,28 +19,27 @@ ChiefFigures ChiefFigures::read(const Workspace &workspace, const QDateTime &now
     });
 }
 
-ChiefReport::ChiefReport(QObject *parent) : QObject(parent)
+ChiefReport::ChiefReport(QObject *parent) : RoutineFollower(parent)
 {
     for (const auto signal : {&ChiefDesk::takenOverChanged, &ChiefDesk::leftChanged})
         connect(&ChiefDesk::shared(), signal, this, &ChiefReport::update);
-    for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::runningChanged})
-        connect(&RoutineHost::shared(), signal, this, &ChiefReport::update);
+    connect(this, &ChiefReport::changed, this, &ChiefReport::update);
 }
 
 void ChiefReport::show(const Workspace &workspace)
 {
-    workspace_ = workspace;
+    setWorkspace(QVariant::fromValue(workspace));
     reading_ = Errand([workspace] { return ChiefFigures::read(workspace, QDateTime::currentDateTimeUtc()); },
         [this](std::future<ChiefFigures> read) { set_figures(read.get()); });
-    RoutineHost::shared().refresh();
+    roster().refresh();
     update();
 }
 
 void ChiefReport::update()
 {
     const ChiefDesk &desk = ChiefDesk::shared();
-    const QList<Routine> &all = RoutineHost::shared().routines();
-    set_hasTakenOver(desk.takenOver().contains(workspace_.handle));
+    const QList<Routine> &all = roster().routines();
+    set_hasTakenOver(desk.takenOver().contains(roster().workspace().handle));
     set_left(desk.left().size());
     set_routines(all.size());
     set_nextRoutine(noteOn(all, QDateTime::currentDateTimeUtc()));
@@ -49,7 +47,7 @@ void ChiefReport::update()
 
 void ChiefReport::setTakenOver(bool isTakenOver)
 {
-    ChiefDesk::shared().setTakenOver(isTakenOver, workspace_.handle);
+    ChiefDesk::shared().setTakenOver(isTakenOver, roster().workspace().handle);
 }
 
 bool ChiefReport::canJudge(const Agent &chief)

@@ -1,9 +1,9 @@
 #include "Home/ComingRoutines.h"
 
-ComingRoutines::ComingRoutines(QObject *parent) : QObject(parent)
+ComingRoutines::ComingRoutines(QObject *parent) : RoutineFollower(parent)
 {
+    connect(this, &ComingRoutines::changed, this, &ComingRoutines::update);
     connect(this, &ComingRoutines::nowChanged, this, &ComingRoutines::update);
-    connect(&RoutineHost::shared(), &RoutineHost::routinesChanged, this, &ComingRoutines::update);
     update();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Activity/RoutineHost.h"
+#include "Activity/RoutineFollower.h"
 #include "Platform/Settable.h"
 
 // A routine that runs soon, as the home page names it.
@@ -12,8 +12,8 @@ public:
     bool operator==(const ComingRoutine &) const = default;
 };
 
-// The next few routines of the workspace on screen.
-class ComingRoutines : public QObject {
+// The next few routines of a workspace.
+class ComingRoutines : public RoutineFollower {
     Q_OBJECT
     QML_ELEMENT
     SETTABLE(QDateTime, now, QDateTime::currentDateTimeUtc())
@@ -25,5 +25,5 @@ public:
     static QList<ComingRoutine> of(const QList<Routine> &routines, const QDateTime &now);
 
 private:
-    void update() { set_items(of(RoutineHost::shared().routines(), now())); }
+    void update() { set_items(of(roster().routines(), now())); }
 };

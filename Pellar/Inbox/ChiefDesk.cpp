@@ -43,10 +43,10 @@ void ChiefDesk::sweep()
 {
     for (const QString &workspace : QStringList(takenOver()))
         for (const InboxItem &item : inbox_.waiting(workspace)) {
-            if (item.isRoutines || judged_.contains(item.id)) // a routine's run has asked the Chief of Staff itself
+            if (item.isRoutines() || judged_.contains(item.id)) // a routine's run has asked the Chief of Staff itself
                 continue;
             judged_.insert(item.id);
-            if (TakeOver::mayJudge(item.request))
+            if (TakeOver::mayJudge(item.pending.request))
                 decide(item);
             else
                 leave(item.id, "It's yours alone to allow.");
@@ -63,7 +63,7 @@ void ChiefDesk::leave(const QUuid &question, const QString &why)
 void ChiefDesk::decide(const InboxItem &item)
 {
     set_deciding(deciding() + QList{item.id});
-    judge_(*item.chat, item.pending(), [this, item](const RoutineJudgement &judgement) {
+    judge_(*item.chat, item.pending, [this, item](const RoutineJudgement &judgement) {
         QList<QUuid> others = deciding();
         others.removeAll(item.id);
         set_deciding(others);
@@ -74,8 +74,7 @@ void ChiefDesk::decide(const InboxItem &item)
 void ChiefDesk::apply(const InboxItem &item, const RoutineJudgement &judgement)
 {
     using Verdict = RoutineJudgement::Verdict;
-    const QList<PendingApproval> waiting = item.chat ? item.chat->approvals()->pending() : QList<PendingApproval>();
-    if (waiting.isEmpty() || waiting.first().id != item.id)
+    if (!item.chat || !item.waits())
         return; // the user was faster
     const Workspace workspace = item.chat->workspace(); // the answer may end the chat
     if (!takenOver().contains(workspace.handle)) {

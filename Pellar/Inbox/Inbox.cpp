@@ -17,8 +17,9 @@ Inbox::Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health) :
     connect(&chats, &OpenChats::changed, this, &Inbox::changeSoon);
     for (const auto signal : {&RoutineHost::questionsChanged, &RoutineHost::keyWaitsChanged})
         connect(&routines, signal, this, &Inbox::changeSoon);
-    for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged, &KeyHealth::standInsChanged})
+    for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged})
         connect(&health, signal, this, &Inbox::changeSoon); // a key that works again ends the wait for it
+    connect(&health, &KeyHealth::standInsChanged, this, &Inbox::changeSoon);
     update();
 }
 
@@ -38,10 +39,16 @@ void Inbox::update()
     emit changed();
 }
 
-static InboxCard cardOf(const QUuid &id, const QDateTime &asked, const ApprovalRequest &request)
+bool InboxItem::waits() const
 {
-    InboxCard card{.id = id,
-        .asked = asked,
+    return from && std::ranges::find(from->pending(), id, &PendingApproval::id) != from->pending().end();
+}
+
+static InboxCard cardOf(const PendingApproval &asked)
+{
+    const ApprovalRequest &request = asked.request;
+    InboxCard card{.id = asked.id,
+        .asked = asked.asked,
         .tool = request.tool,
         .question = request.plain.isEmpty() ? request.question : request.plain,
         .subject = Text::first(request.subject, longestSubject)};
@@ -61,30 +68,29 @@ static QString lastOf(LiveItem::Kind kind, const QList<LiveItem> &entries)
     return found == entries.crend() ? QString() : found->text;
 }
 
-static InboxItem itemOf(Conversation *chat, const std::optional<QString> &reason)
+static InboxCard cardOf(const PendingApproval &asked, const Conversation &chat, const std::optional<QString> &reason)
 {
-    const PendingApproval &asked = chat->approvals()->pending().first();
-    const QString &agent = chat->description().agent;
-    const QList<LiveItem> &entries = chat->transcript().entries();
-    InboxCard card = cardOf(asked.id, asked.asked, asked.request);
-    card.partner = chat->partner();
-    card.chat = chat->name();
+    const QString &agent = chat.description().agent;
+    const QList<LiveItem> &entries = chat.transcript().entries();
+    InboxCard card = cardOf(asked);
+    card.partner = chat.partner();
+    card.chat = chat.name();
     card.caller = !agent.isEmpty() && asked.request.agent == '@' + agent ? QString() : asked.request.agent;
     card.why = reason ? *reason : ChatReading::gistOfSaid(lastOf(LiveItem::Reply, entries));
     card.request = ChatReading::gistOfAsked(lastOf(LiveItem::Prompt, entries));
-    card.place = chat->place();
-    return {.id = asked.id, .request = asked.request, .card = card, .chat = chat};
+    card.place = chat.place();
+    return card;
 }
 
-static InboxItem itemOf(const RoutineHost::Question &question, const std::optional<QString> &reason)
+static InboxCard cardOf(const PendingApproval &asked, const AskingRun &run, const std::optional<QString> &reason)
 {
-    const Routine &routine = question.asked.routine;
-    InboxCard card = cardOf(question.id, question.at, question.asked.request);
+    const Routine &routine = run.routine;
+    InboxCard card = cardOf(asked);
     card.partner = routine.agent.isEmpty() ? "Pellar" : '@' + routine.agent;
     card.chat = "Routine: " + routine.name;
-    card.why = reason ? *reason : ChatReading::cut(question.asked.why, longestWhy);
+    card.why = reason ? *reason : ChatReading::cut(run.why, longestWhy);
     card.request = ChatReading::gistOfAsked(routine.prompt);
-    return {.id = question.id, .request = question.asked.request, .card = card, .isRoutines = true};
+    return card;
 }
 
 QList<InboxItem> Inbox::waiting(const QString &workspace) const
@@ -92,11 +98,18 @@ QList<InboxItem> Inbox::waiting(const QString &workspace) const
     const auto reasonFor = [&](const QUuid &id) { return reasons_.contains(id) ? std::optional(reasons_[id]) : std::nullopt; };
     QList<InboxItem> items;
     for (Conversation *chat : chats_.in(workspace))
-        if (!chat->approvals()->pending().isEmpty())
-            items.append(itemOf(chat, reasonFor(chat->approvals()->pending().first().id)));
-    for (const RoutineHost::Question &question : routines_.questions())
-        if (question.asked.workspace.handle == workspace)
-            items.append(itemOf(question, reasonFor(question.id)));
+        if (const QList<PendingApproval> &pending = chat->approvals()->pending(); !pending.isEmpty())
+            items.append({.id = pending.first().id,
+                .pending = pending.first(),
+                .card = cardOf(pending.first(), *chat, reasonFor(pending.first().id)),
+                .from = chat->approvals(),
+                .chat = chat});
+    for (const PendingApproval &pending : routines_.questions())
+        if (pending.run->workspace.handle == workspace)
+            items.append({.id = pending.id,
+                .pending = pending,
+                .card = cardOf(pending, *pending.run, reasonFor(pending.id)),
+                .from = routines_.approvals()});
     std::ranges::stable_sort(items, {}, [](const InboxItem &item) { return item.card.asked; });
     return items;
 }
@@ -104,7 +117,7 @@ QList<InboxItem> Inbox::waiting(const QString &workspace) const
 int Inbox::count(const QString &workspace) const
 {
     return std::ranges::count_if(chats_.in(workspace), [](Conversation *chat) { return !chat->approvals()->pending().isEmpty(); }) +
-        std::ranges::count(routines_.questions(), workspace, [](const auto &question) { return question.asked.workspace.handle; }) +
+        std::ranges::count(routines_.questions(), workspace, [](const PendingApproval &pending) { return pending.run->workspace.handle; }) +
         routines_.keyWaits(workspace).size();
 }
 
@@ -136,23 +149,13 @@ void Inbox::explain(const InboxItem &item)
         reasons_[id] = reason;
         changeSoon();
     };
-    if (item.chat)
-        item.chat->explain(item.pending(), note);
-    const auto question = std::ranges::find(routines_.questions(), item.id, &RoutineHost::Question::id);
-    if (question != routines_.questions().end())
-        routines_.explain(*question, [note](const std::optional<QString> &reason) { note(reason.value_or("")); });
+    if (item.isRoutines())
+        routines_.explain(item.pending, [note](const std::optional<QString> &reason) { note(reason.value_or("")); });
+    else if (item.chat)
+        item.chat->explain(item.pending, note);
 }
 
 bool Inbox::answer(const InboxItem &item, const ApprovalAnswer &answer)
 {
-    const auto waits = [&](const auto &questions) {
-        return std::ranges::any_of(questions, [&](const auto &question) { return question.id == item.id; });
-    };
-    if (item.isRoutines ? !waits(routines_.questions()) : !item.chat || !waits(item.chat->approvals()->pending()))
-        return false;
-    if (item.isRoutines)
-        routines_.answer(item.id, answer);
-    else
-        item.chat->answer(item.id, answer);
-    return true;
+    return item.from && item.from->answer(item.id, answer);
 }

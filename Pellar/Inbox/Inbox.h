@@ -10,16 +10,17 @@
 struct InboxItem {
     Q_GADGET
     FIELD(QUuid, id)
-    FIELD(ApprovalRequest, request)
+    FIELD(PendingApproval, pending)
     FIELD(InboxCard, card)
-    FIELD(bool, isRoutines) // else it is the chat's
     FIELD(bool, isDeciding) // the Chief of Staff judges it at this moment
     FIELD(QString, left) // why the Chief of Staff left it to the user, or empty
-    Q_PROPERTY(PendingApproval pending READ pending)
-    QPointer<Conversation> chat{};
-
+    Q_PROPERTY(bool isRoutines READ isRoutines)
 public:
-    PendingApproval pending() const { return {.id = id, .request = request, .asked = card.asked}; }
+    QPointer<Approvals> from{};
+    QPointer<Conversation> chat{}; // that shows it
+
+    bool isRoutines() const { return pending.run.has_value(); } // else it is the chat's
+    bool waits() const; // nobody has answered it
     bool operator==(const InboxItem &) const = default;
 };
 

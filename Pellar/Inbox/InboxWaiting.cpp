@@ -42,12 +42,12 @@ static QString inWords(const ApprovalAnswer &answer, const ApprovalRequest &requ
 void InboxWaiting::answer(const InboxItem &item, const ApprovalAnswer &answer)
 {
     if (inbox_.answer(item, answer))
-        archive_->keep(item.card, inWords(answer, item.request));
+        archive_->keep(item.card, inWords(answer, item.pending.request));
 }
 
 Summon InboxWaiting::place(const InboxItem &item)
 {
-    return item.isRoutines ? Summons::routines() : Summons::conversation(item.chat);
+    return item.isRoutines() ? Summons::routines() : Summons::conversation(item.chat);
 }
 
 QString InboxWaiting::about(const RoutineKeyWait &wait)

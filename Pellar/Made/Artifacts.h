@@ -30,11 +30,6 @@ public:
     // Those whose steps make things.
     static const QSet<QString> &tools();
 
-    // These are of the current workspace. They read files: never on the main thread.
-    static QList<Artifact> gather();
-    using Placed = std::pair<Creation, QString>; // with the name of its project, or an empty one
-    static QList<Placed> creations();
-
     // What a shelf shows of them. Without a kind, all of the shelf's.
     static QList<Artifact> shown(const QList<Artifact> &all, ArtifactShelf::Value shelf, std::optional<ArtifactKind::Value> kind = {},
         MadeAge::Value age = MadeAge::NewToOld);
@@ -43,6 +38,9 @@ public:
 
     // In which chats creations were worked on last, or begun, by their handles. The steps come with the newest first.
     static QMap<QString, QString> sessions(const QList<ToolStep> &steps);
+    // The handle of the creation that the step began or went on with, or empty.
+    static QString workedOn(const ToolStep &step);
+    static void sortNewestFirst(QList<Artifact> &artifacts);
 
 private:
     const Workspace workspace_;

@@ -1,6 +1,6 @@
 #include "Made/Sites.h"
 
-#include "Made/Artifacts.h"
+#include "Made/ArtifactSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
@@ -36,7 +36,7 @@ QList<Site> Sites::gather()
     static const QStringList notSites{"brand", "presentation", "motion"}; // though a browser could show them
     QList<Site> sites;
     QMap<QString, std::optional<Blueprint>> blueprints;
-    for (const auto &[creation, project] : Artifacts::creations()) {
+    for (const auto &[creation, project] : ArtifactSearch::creations()) {
         if (notSites.contains(creation.blueprint))
             continue;
         if (!blueprints.contains(creation.blueprint))

@@ -82,16 +82,20 @@ Item {
                     onRemoved: chats.remove(item.row.info)
                 }
             }
-            footer: Item {
+            footer: Column {
                 width: list.width
-                height: visible ? 30 : 0
-                visible: chats.library.hasMore
-                Row {
-                    anchors.centerIn: parent
-                    visible: list.wantsMore > 0 // what moves out of sight costs as much as what is seen
-                    spacing: 6
-                    Spinner { size: 12 }
-                    Words { text: "Loading more chats…"; font.pixelSize: Theme.caption; color: Theme.tertiary }
+                Repeater { model: chats.library.problems; delegate: SidebarNote { required property string modelData; text: modelData } }
+                Item {
+                    width: parent.width
+                    height: 30
+                    visible: chats.library.hasMore
+                    Row {
+                        anchors.centerIn: parent
+                        visible: list.wantsMore > 0 // what moves out of sight costs as much as what is seen
+                        spacing: 6
+                        Spinner { size: 12 }
+                        Words { text: "Loading more chats…"; font.pixelSize: Theme.caption; color: Theme.tertiary }
+                    }
                 }
             }
         }

@@ -1,5 +1,6 @@
 #include "AIs/ChosenModel.h"
 #include "AIs/Setup/ModelPickerDesk.h"
+#include "Platform/Files.h"
 #include "PlayedVendor.h"
 #include "Screen.h"
 
@@ -59,6 +60,16 @@ TEST_F(AISetup, LeadsFromAKeyThatIsCorrectedToAChosenModel)
     EXPECT_EQ(ChosenModel::current().id, "new-model");
     EXPECT_EQ(done.size(), 0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return done.size() == 1; }));
+}
+
+TEST_F(AISetup, TellsOfAListOfModelsThatCannotBeRead)
+{
+    EXPECT_EQ(ChosenModel::trouble(), "");
+    Files::makeFolder(QFileInfo(AddedModels::file()).path());
+    for (const auto &[text, isRead] : {std::pair("{}", true), {R"({"models": []})", true}, {"{", false}, {R"({"models": {}})", false}}) {
+        Files::write(AddedModels::file(), text);
+        EXPECT_EQ(ChosenModel::trouble().isEmpty(), isRead) << text;
+    }
 }
 
 TEST_F(AISetup, LeadsOnByItselfOnlyWhenAKeyIsNew)

@@ -38,7 +38,7 @@ protected:
     const Model usual = Providers::named("openai")->models().first(), other = Providers::named("anthropic")->models().first();
     const std::shared_ptr<KeyStore> store =
         std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}, {"anthropic", "second"}});
-    KeyRing keys{store, [this](const QString &provider) { health.clear(provider); }, models};
+    KeyRing keys{store, models};
     KeyHealth health{keys, models, standIns};
 };
 

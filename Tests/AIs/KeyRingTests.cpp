@@ -44,8 +44,8 @@ TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
     AddedModels::add({.provider = "google", .id = "b"}, models);
     const auto store = std::make_shared<MemoryKeys>();
     QStringList changed;
-    KeyRing ring(
-        store, [&](const QString &provider) { changed.append(provider); }, models);
+    KeyRing ring(store, models);
+    QObject::connect(&ring, &KeyRing::changed, [&](const QString &provider) { changed.append(provider); });
     const auto keep = [&](const QString &key) {
         return troubleOf([&](const KeyRing::Done &done) { ring.keepChecked(key, "OpenAI", done); });
     };

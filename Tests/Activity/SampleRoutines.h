@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Activity/RoutineHost.h"
+#include "Activity/RoutineRoster.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Shared/Chats/ActiveChats.h"
@@ -32,11 +32,12 @@ public:
             for (const char *title : {"Plans for the summer party", "A very long title of a chat that doesn't fit into the row of the list, however wide it may be"})
                 SessionStore().save({.info = {.id = QString::number(qstrlen(title)), .title = title, .agent = "ada", .providerName = "local", .model = "placeholder", .created = now, .updated = now}});
         });
-        RoutineHost::shared().refresh();
-        RoutineHost::shared().runNow(waiting);
+        routines->refresh();
+        routines->runNow(waiting);
     }
 
     const std::shared_ptr<ActiveChats> chats = ofWorkspace<ActiveChats>(Workspaces::shown());
+    const std::shared_ptr<RoutineRoster> routines = ofWorkspace<RoutineRoster>(Workspaces::shown());
     Routine waiting;
 
 private:

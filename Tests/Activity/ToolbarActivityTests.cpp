@@ -61,12 +61,12 @@ TEST_F(ToolbarActivityTest, MakesARoutineFromAFormThatWasLeftMeanwhile)
 // An agent changes the routine while its form is open.
 TEST_F(ToolbarActivityTest, SavesOnlyWhatTheUserHasChanged)
 {
+    RoutineEditor editor;
     RoutineDraft draft;
     draft.name = "Tidy";
     draft.prompt = "tidy up";
-    RoutineHost::shared().add(draft, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
+    editor.roster().add(draft, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
     ASSERT_TRUE(QTest::qWaitFor([] { return !stored().name.isEmpty(); }));
-    RoutineEditor editor;
     editor.change(stored());
     draft = editor.draft();
     draft.name = "Tidy up";

@@ -29,6 +29,20 @@ TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
     EXPECT_FALSE(library.hasMore());
 }
 
+TEST(ChatLibrary, NamesAChatThatCannotBeRead)
+{
+    const QTemporaryDir folder;
+    const SessionStore store(folder.path());
+    store.save({.info = {.id = "good", .providerName = "local", .created = noon, .updated = noon}});
+    Files::write(store.file("bad"), "{");
+    ChatLibrary library(store);
+    library.refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library.isRead(); }));
+    EXPECT_EQ(library.chats().size(), 1);
+    ASSERT_EQ(library.problems().size(), 1);
+    EXPECT_TRUE(library.problems()[0].startsWith("The chat in “bad.json” can't be read."));
+}
+
 TEST(ChatLibrary, FindsChatsWithAllTheWordsInTheirTitles)
 {
     const QList<SessionInfo> chats{{.title = "Plan the café"}, {.title = "Plan the garden"}, {.title = "A café"}};

@@ -45,6 +45,6 @@ protected:
 
     const std::shared_ptr<KeyStore> store = std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}});
     const QString models = workspace.filePath("models.json");
-    KeyRing ring{store, {}, models};
+    KeyRing ring{store, models};
     KeyHealth health{ring, models, workspace.filePath("standins.json")};
 };

@@ -97,11 +97,13 @@ TEST_F(FileTools, ShowTheChangeBeforeItIsMade)
     edit(lines(9), "5\n", "x\n");
     call("write_file", {{"path", "a"}, {"content", "1\n"}});
     call("write_file", {{"path", "new/b"}, {"content", "1"}});
-    ASSERT_EQ(asked.size(), 3);
+    edit("a\nx\nb\nx\nc\n", "b\nx\n", "b\ny\n");
+    ASSERT_EQ(asked.size(), 4);
     EXPECT_EQ(asked[0].preview, "     3 3\n     4 4\n+    5 x\n-    5 5\n     6 6\n     7 7");
+    EXPECT_EQ(asked[3].preview, "     2 x\n     3 b\n+    4 y\n-    4 x\n     5 c"); // the line that changes, not the first like it
     EXPECT_EQ(asked[1].question, "Replace everything in this file?");
     EXPECT_EQ(asked[2].question, "Create this file?");
-    EXPECT_EQ(Files::read(path("a")), lines(9));
+    EXPECT_EQ(Files::read(path("a")), "a\nx\nb\nx\nc\n");
     EXPECT_FALSE(QFileInfo::exists(path("new")));
 }
 

@@ -1,4 +1,5 @@
 #include "FolderTest.h"
+#include "Made/ArtifactSearch.h"
 #include "Made/Artifacts.h"
 #include "Made/MadeThing.h"
 #include "Sessions/Saved/ActivityLog.h"
@@ -24,7 +25,7 @@ protected:
 
     QList<Artifact> gather()
     {
-        return Workspaces::within(place, [] { return Artifacts::gather(); });
+        return Workspaces::within(place, [] { return ArtifactSearch::gather(); });
     }
 
     static QStringList titles(const QList<Artifact> &artifacts)

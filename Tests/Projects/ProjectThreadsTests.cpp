@@ -80,7 +80,7 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     Task asked([&] { // in a chat that no window shows
         return AgentsChats::turn(own, [] {
             sleepFor(std::chrono::hours(1));
-            return ProviderReply();
+            return TurnResult();
         });
     });
     QTest::qWait(50);

@@ -177,10 +177,14 @@ TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
 TEST(Vendors, AreNotSentBackWhatTheyWouldRefuse)
 {
     const Json words = {{"type", "text"}, {"text", "Hello"}}, empty = {{"type", "text"}, {"text", ""}},
-               thinking = {{"type", "thinking"}, {"thinking", "Hm"}, {"signature", "s"}};
+               thinking = {{"type", "thinking"}, {"thinking", "Hm"}, {"signature", "s"}},
+               search = {{"type", "server_tool_use"}, {"id", "s1"}, {"name", "web_search"}, {"input", Json::object()}},
+               found = {{"type", "web_search_tool_result"}, {"tool_use_id", "s1"}, {"content", Json::array()}};
     for (const auto &[blocks, kept] : QList<std::pair<QList<Json>, QStringList>>{
              {{thinking, empty, words, thinking, empty}, {"thinking", "text"}},
              {{thinking}, {}},
+             {{search, found, words}, {"server_tool_use", "web_search_tool_result", "text"}},
+             {{words, thinking, search}, {"text"}},
          }) {
         QList<Json> stream{{{"type", "message_start"}, {"message", Json::object()}}};
         for (qsizetype at = 0; at < blocks.size(); ++at) {

@@ -33,7 +33,9 @@ TEST(Keys, AreKeptInTheKeyringWhereOtherProgramsFindThem)
 
     // Locked, with nobody there to open it: that isn't the same as having no keys.
     Keyring::lock();
-    EXPECT_EQ(failure([&] { keys.set("new", "google"); }), "The keyring didn't give the keys: it's locked.");
+    EXPECT_EQ(failure([&] { keys.set("new", "google"); }), "The keyring didn't give the keys: it's locked. Unlock it, and try again.");
+    EXPECT_EQ(failure([] { KeychainKeys("test.new").set("new", "google"); }),
+        "The keyring didn't take the keys: it's locked. Unlock it, and try again.");
     EXPECT_EQ(keys.key("openai"), "ключ");
     EXPECT_EQ(failure([] { KeychainKeys("test.providers-2").names(); }), "");
 }

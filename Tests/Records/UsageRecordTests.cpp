@@ -20,6 +20,25 @@ TEST(UsageRecord, KeepsEachCallAsALineOfAFixedForm)
     EXPECT_EQ(record.entries(), QList{entry});
 }
 
+TEST(UsageRecord, CountsByTheUsersOwnDayAndByProject)
+{
+    const QTemporaryDir folder;
+    const UsageRecord record{folder.filePath("usage.jsonl")};
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "Asia/Tokyo"); // nine hours ahead
+    record.add({.at = noon, .kind = "turn", .project = "cafe", .cost = 1});
+    record.add({.at = noon.addSecs(4 * 3600), .kind = "turn", .project = "cafe", .cost = 2});
+    record.add({.at = noon.addSecs(5 * 3600), .kind = "turn", .cost = 4});
+    const auto days = record.totals(UsageRecord::Grouping::Day), projects = record.totals(UsageRecord::Grouping::Project);
+    zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    ASSERT_EQ(days.size(), 2);
+    EXPECT_EQ(days[0].first, "2026-03-15");
+    EXPECT_EQ(days[0].second.cost, 6);
+    ASSERT_EQ(projects.size(), 1);
+    EXPECT_EQ(projects[0].first, "cafe");
+    EXPECT_EQ(projects[0].second.cost, 3);
+}
+
 TEST(UsageRecord, ReadsOnWhereItStoppedUnlessTheFileWasChanged)
 {
     const QTemporaryDir folder;

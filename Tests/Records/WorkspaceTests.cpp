@@ -40,9 +40,22 @@ TEST(Workspaces, WritesOneLineValuesAsOneLine)
     EXPECT_EQ(made.brief, "");
     EXPECT_EQ(Workspaces::setSymbol(made, "star").symbol, "star");
     EXPECT_EQ(Workspaces::rename(made, " Plans \t").name, "Plans");
+    EXPECT_EQ(Workspaces::read(made.folder, "team").description, made.description);
     EXPECT_THROW(Workspaces::rename(made, "  "), Failure);
     for (const char *handle : {"team", "default", "Default", "a_b"})
         EXPECT_THROW(Workspaces::create("Again", handle, "", "", data.path()), Failure) << handle;
+}
+
+TEST(DataFolder, TakesOverWhatOlderVersionsKeptElsewhere)
+{
+    const QTemporaryDir data;
+    Files::makeFolder(data.filePath("skills/letters"));
+    Files::write(data.filePath("mcp.json"), "old");
+    Files::makeFolder(data.filePath("extensions"));
+    Files::write(data.filePath("extensions/mcp.json"), "new");
+    DataFolder::takeOver(data.path());
+    EXPECT_TRUE(QFile::exists(data.filePath("extensions/skills/letters")));
+    EXPECT_EQ(Files::read(data.filePath("extensions/mcp.json")), "new");
 }
 
 TEST(Workspaces, OpensTheOneUsedLast)

@@ -114,6 +114,40 @@ TEST_F(RoutineSchedulerTest, GoesOnWhenAClockThatWasAheadIsSetRight)
     EXPECT_EQ(running(), QStringList());
 }
 
+TEST_F(RoutineSchedulerTest, RunsWhatWasMadeByAClockThatWasAhead)
+{
+    const Routine routine = Routines::create({.name = "ahead", .prompt = "x", .schedule = Schedule::read("0 9 * * *", QTimeZone::utc())},
+        nine.addYears(1), folder.filePath("routines"));
+    scheduler.tick(nine.addSecs(-60)); // as if it were made now
+    EXPECT_EQ(running(), QStringList());
+    scheduler.tick(nine.addSecs(10));
+    EXPECT_EQ(running(), QStringList{"default/ahead"});
+    endOne();
+}
+
+TEST_F(RoutineSchedulerTest, WritesEachRunIntoTheHistoryOnce)
+{
+    const Routine routine = add("daily");
+    const QString state = routine.folder + "/state.json";
+    scheduler.tick(nine);
+    const QByteArray begun = Files::existing(state);
+    QFile::remove(state);
+    Files::makeFolder(state); // no room for it
+    endOne();
+    for (int looks = 0; looks < 2; ++looks)
+        scheduler.tick(nine.addSecs(30));
+    EXPECT_EQ(Routines::runs(routine, 9).size(), 1);
+    QDir().rmdir(state);
+
+    // A program that was killed between the two, and the next one.
+    Files::write(state, begun);
+    RoutineScheduler next(folder.path(), {.ended = [](const RoutineRun &, const Routine &, const Workspace &) { ADD_FAILURE(); }});
+    next.tick(nine.addSecs(60));
+    ASSERT_EQ(Routines::runs(routine, 9).size(), 1);
+    EXPECT_EQ(Routines::runs(routine, 9)[0].outcome, Outcome::Done);
+    EXPECT_EQ(Routines::state(routine).running, std::nullopt);
+}
+
 TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
 {
     const Routine routine = add("daily");

@@ -29,7 +29,7 @@ protected:
             .due = {.scheduled = QDateTime::currentDateTimeUtc()},
             .workspace = place,
             .apiKey = key,
-            .askUser = [](const RoutineQuestion &) { return ApprovalAnswer(); },
+            .askUser = [](const ApprovalRequest &, const AskingRun &) { return ApprovalAnswer(); },
             .judge = [](const ApprovalRequest &, const Routine &) { return RoutineJudgement{Verdict::Approve}; }};
     }
 };
@@ -56,8 +56,8 @@ TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
         QString asked;
         RoutineWork work = this->work("run make all");
         work.judge = [&](const ApprovalRequest &, const Routine &) { return judgement; };
-        work.askUser = [&](const RoutineQuestion &question) {
-            asked = question.why;
+        work.askUser = [&](const ApprovalRequest &, const AskingRun &run) {
+            asked = run.why;
             return answer;
         };
         const std::optional<RoutineRun> run = work.run();
@@ -81,8 +81,8 @@ TEST_F(RoutineWorkTest, AsksTheUserAloneWhatNobodyElseMayAllow)
         "run_terminal_command", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput{.text = "built"}; }, request)});
     QString asked;
     RoutineWork work = this->work("run make all"); // the Chief of Staff would approve
-    work.askUser = [&](const RoutineQuestion &question) {
-        asked = question.why;
+    work.askUser = [&](const ApprovalRequest &, const AskingRun &run) {
+        asked = run.why;
         return ApprovalAnswer();
     };
     EXPECT_EQ(work.run()->note, "Decided on the way: you refused Terminal(make all).");
@@ -106,7 +106,7 @@ TEST_F(RoutineWorkTest, LeavesAnAccountWhenItsTimeIsUp)
     RoutineWork waiting = work("run make all");
     waiting.limit = std::chrono::milliseconds(700);
     waiting.judge = [](const ApprovalRequest &, const Routine &) { return RoutineJudgement(); };
-    waiting.askUser = [](const RoutineQuestion &) { return *Channel<ApprovalAnswer>().receive(); };
+    waiting.askUser = [](const ApprovalRequest &, const AskingRun &) { return *Channel<ApprovalAnswer>().receive(); };
     run = waiting.run();
     EXPECT_EQ(run->outcome, Outcome::Waiting);
     EXPECT_EQ(run->note, "It needs your word for Terminal(make all), and its time ran out waiting. Open its session to carry on.");

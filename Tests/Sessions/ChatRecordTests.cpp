@@ -52,6 +52,17 @@ TEST(ChatRecord, PagesFromItsEndAcrossTheMonths)
     EXPECT_EQ(texts(record.latest(3, 0)), (QStringList{"four", QString(200'000, 'x'), "end"}));
 }
 
+TEST(ChatRecord, KeepsTheOrderWhateverTheClockToldAndWhateverCopiesLieThere)
+{
+    const QTemporaryDir folder;
+    const ChatRecord record{folder.path()};
+    record.add({{.text = "ahead", .at = start.addYears(1)}});
+    record.add({{.text = "set right", .at = start}});
+    Files::write(folder.filePath("2027-01.sync-conflict-20270102.jsonl"), *Files::read(record.file("2027-01")));
+    EXPECT_EQ(texts(record.latest(9, 0)), (QStringList{"ahead", "set right"}));
+    EXPECT_EQ(texts(record.said(1, 9).entries), QStringList{"set right"});
+}
+
 TEST(ChatRecord, FindsExchangesByRareWordsFirst)
 {
     const QTemporaryDir folder;

@@ -55,6 +55,22 @@ TEST(Drones, AreAsCarefulAsWhoSentThemAndAskNobody)
     Tools::handOver({});
 }
 
+TEST(Drones, MayReadWebPages)
+{
+    const auto request = [](const QString &) {
+        return PermissionRequest{.tool = "WebFetch",
+            .subject = "example.com",
+            .actions = {{{"example.com"}}},
+            .matching = PermissionRequest::Matching::Domain};
+    };
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "read_file", "WebFetch", [](const QString &, const ToolContext &) { return ToolOutput{.text = "the page"}; }, request)});
+    ToolContext context = agent();
+    context.folder = QDir::homePath() + "/work";
+    EXPECT_TRUE(Drones::send({"read it"}, context)[0].text.endsWith("the page"));
+    Tools::handOver({});
+}
+
 TEST(Drones, ReadFilesOnlyBelowTheFolderTheyWereSentFrom)
 {
     const auto read = [](const QString &, const ToolContext &) { return ToolOutput{.text = "the file"}; };

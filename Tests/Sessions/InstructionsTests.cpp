@@ -105,10 +105,25 @@ TEST_F(InstructionsTest, NameTheMembersOfAProjectForWhatTheyAre)
     });
 }
 
+TEST_F(InstructionsTest, TellWhatOthersHaveInHand)
+{
+    Files::makeFolder(project.memoryFolder());
+    Files::write(project.memoryFolder() + "/MEMORY.md", "The book opens in Lima.");
+    within([&] {
+        Projects::setLead("ada", project, Agents::folder());
+        const Agent chief = Agents::create(
+            {.name = "Pellar", .handle = "pellar", .brain = Local::placeholder(), .isChiefOfStaff = true}, Agents::folder());
+        EXPECT_TRUE(Instructions::assemble({.agent = chief}).contains("The user's projects:\n- ::book (Book) Led by @ada."));
+        EXPECT_TRUE(Instructions::assemble({.agent = ada, .project = project}).contains("The book opens in Lima."));
+        EXPECT_TRUE(Instructions::assemble({.agent = ada}).contains("You lead this team: They make"));
+    });
+}
+
 TEST_F(InstructionsTest, GiveTheRulesOfAGroupChat)
 {
     TeamSeat seat{.team = team, .lead = "ada", .members = {{ada, "words"}}};
     const QString alone = Instructions::groupChat(seat, ada);
+    EXPECT_TRUE(alone.contains("You lead the team here. What the user says to the team as a whole comes to you"));
     EXPECT_TRUE(alone.contains("(\"@handle, what do") && alone.endsWith("\n- No one else yet: you're the only member."));
     seat.members.append({bo, {}});
     EXPECT_TRUE(Instructions::groupChat(seat, bo).endsWith("\n- @ada (Ada): words (leads the team)"));

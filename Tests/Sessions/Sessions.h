@@ -11,12 +11,15 @@
 
 inline const OnEvent ignore = [](const AgentEvent &) {};
 
-// What Anthropic streams for a reply of one text or one call of a tool.
-inline QByteArray anthropicReply(const Json &block)
+// What Anthropic streams for a reply of one text or one call of a tool, or of a list of them.
+inline QByteArray anthropicReply(const Json &content)
 {
+    QList<Json> events{{{"type", "message_start"}, {"message", Json::object()}}};
+    for (const Json &block : content.is_array() ? content : Json::array({content}))
+        events.append(Json{{"type", "content_block_start"}, {"index", events.size() - 1}, {"content_block", block}});
+    events.append(Json{{"type", "message_stop"}});
     QByteArray stream;
-    for (const Json &event : {Json{{"type", "message_start"}, {"message", Json::object()}},
-             Json{{"type", "content_block_start"}, {"index", 0}, {"content_block", block}}, Json{{"type", "message_stop"}}})
+    for (const Json &event : events)
         stream += "data: " + JsonText::ordered(event) + "\n\n";
     return stream;
 }

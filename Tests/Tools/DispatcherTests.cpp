@@ -125,6 +125,16 @@ TEST_F(Dispatcher, ShowsWhatIsAskedInItsOwnOrder)
     EXPECT_EQ(asked[1].rules, QStringList());
 }
 
+TEST_F(Dispatcher, TellsWhatOnlyTheUserMayAllow)
+{
+    context.permissions = std::make_shared<Permissions>(Permissions::Rules{.userOnly = {"Terminal(shutdown *)"}, .canAsk = true});
+    call("terminal", "shutdown now");
+    call("terminal", "touch a");
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_TRUE(asked[0].userOnly);
+    EXPECT_FALSE(asked[1].userOnly);
+}
+
 TEST_F(Dispatcher, TakesCareAfterOutsideContent)
 {
     output.outsideContent = true;

@@ -248,6 +248,11 @@ TEST_F(ProjectTools, SplitAndMarkTasksAsTheirOwnersMay)
     EXPECT_EQ(split(1, Json::array()).summary, "No parts");
     EXPECT_EQ(split(1, {{{"title", "Teas"}, {"owner", ""}}, {{"title", "Wine"}, {"owner", "ada"}}}).text,
         "Not on the Menu team: (no owner), @ada. Its members: @bo, @cy. Give each part to one of them, and call split_task again.");
+    const Agent cy = *within([&] { return Agents::named("cy", Agents::folder()); });
+    const QString away = workspace.filePath("away");
+    ASSERT_TRUE(QDir().rename(cy.file->section('/', 0, -2), away));
+    EXPECT_EQ(split(1, parts).text, "Not on the Menu team: @cy. Its members: @bo. Give each part to one of them, and call split_task again.");
+    ASSERT_TRUE(QDir().rename(away, cy.file->section('/', 0, -2)));
     EXPECT_EQ(split(1, parts).summary, "2 parts · @cy, @bo");
     EXPECT_EQ(ProjectTasks::listing(kept(), false),
         "Goal: Open\n1. [todo] @menu: Menu\n   part 7. [done] @cy: Soups\n      Result: Six\n   part 9. [todo] @cy: Teas\n   part 10. "

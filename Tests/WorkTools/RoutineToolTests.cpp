@@ -1,3 +1,5 @@
+#include "Platform/RunningWork.h"
+#include "Platform/Task.h"
 #include "Providers/Local.h"
 #include "Sessions/SessionConversations.h"
 #include "Tools/ToolTest.h"
@@ -92,7 +94,31 @@ TEST_F(RoutineTools, KeepToTheirOwn)
     context.conversations = std::make_shared<SessionConversations>(SessionConversations::New{.chain = {"ada", "rex"}});
     EXPECT_EQ(manage(another).summary, "Too many");
     context.conversations = nullptr;
+    context.threadDepth = 1; // in a chat that agents began
+    EXPECT_EQ(manage(another).summary, "Too many");
+    context.threadDepth = 0;
     EXPECT_EQ(manage(another).summary, "Made Another");
+}
+
+TEST_F(RoutineTools, EndTheRunOfWhatTheyPauseOrDelete)
+{
+    for (const QString action : {"pause", "delete"}) {
+        manage({{"action", "create"}, {"name", "Tidy"}, {"prompt", "x"}, {"schedule", "@daily"}});
+        std::atomic<bool> hasBegun = false;
+        const auto work = [&] {
+            hasBegun = true;
+            sleepFor(std::chrono::minutes(1));
+        };
+        Task run([&, folder = routine("tidy")->folder] { RunningWork::run(folder, work); });
+        while (!hasBegun)
+            sleepFor(std::chrono::milliseconds(1));
+        EXPECT_TRUE(manage({{"action", action}, {"handle", "tidy"}}).succeeded);
+        EXPECT_THROW(run.get(), Cancelled);
+    }
+
+    manage({{"action", "create"}, {"name", "Tidy"}, {"prompt", "x"}, {"schedule", "@daily"}});
+    work("rex", "tidy"); // its own run
+    EXPECT_TRUE(RunningWork::run(routine("tidy")->folder, [&] { return manage({{"action", "pause"}, {"handle", "tidy"}}).succeeded; }));
 }
 
 TEST_F(RoutineTools, AskWhenTheyMayBeSteered)

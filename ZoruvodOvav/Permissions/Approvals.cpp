@@ -2,53 +2,48 @@
 
 #include "Platform/MainThread.h"
 
-#include <QPointer>
-
-ApprovalAnswer Approvals::await(const std::function<void(const Answers &)> &park, const std::function<void()> &withdraw)
+ApprovalAnswer Approvals::ask(const QPointer<Approvals> &queue, const ApprovalRequest &request, const std::optional<AskingRun> &run)
 {
-    const auto answers = std::make_shared<Channel<ApprovalAnswer>>();
+    const Answers answers = std::make_shared<Answers::element_type>();
     const std::stop_token stop = WorkContext::current().stop;
+    const QUuid id = QUuid::createUuid();
     MainThread::later([=] {
-        if (stop.stop_requested())
-            answers->send({});
-        else
-            park(answers);
+        if (stop.stop_requested() || !queue)
+            return answers->send({});
+        queue->waiting_[id] = answers;
+        queue->set_pending(queue->pending_ + QList{PendingApproval{id, request, QDateTime::currentDateTimeUtc(), run}});
     });
     try {
         return *answers->receive();
     } catch (const Cancelled &) {
-        MainThread::later(withdraw);
+        MainThread::later([=] {
+            if (queue)
+                queue->answer(id, {});
+        });
         return {};
     }
 }
 
 std::function<ApprovalAnswer(const ApprovalRequest &)> Approvals::asker()
 {
-    return [queue = QPointer(this)](const ApprovalRequest &request) {
-        const QUuid id = QUuid::createUuid();
-        const auto park = [=](const Answers &answers) {
-            if (!queue)
-                return answers->send({});
-            queue->waiting_[id] = answers;
-            queue->set_pending(queue->pending_ + QList{PendingApproval{id, request, QDateTime::currentDateTimeUtc()}});
-        };
-        const auto withdraw = [=] {
-            if (queue)
-                queue->answer(id, {});
-        };
-        return await(park, withdraw);
-    };
+    return [queue = QPointer(this)](const ApprovalRequest &request) { return ask(queue, request, {}); };
 }
 
-void Approvals::answer(const QUuid &id, const ApprovalAnswer &answer)
+std::function<ApprovalAnswer(const ApprovalRequest &, const AskingRun &)> Approvals::runAsker()
+{
+    return [queue = QPointer(this)](const ApprovalRequest &request, const AskingRun &run) { return ask(queue, request, run); };
+}
+
+bool Approvals::answer(const QUuid &id, const ApprovalAnswer &answer)
 {
     const auto asker = waiting_.take(id);
     if (!asker)
-        return;
+        return false;
     QList<PendingApproval> left = pending_;
     left.removeIf([&](const PendingApproval &pending) { return pending.id == id; });
     set_pending(left);
     asker->send(answer);
+    return true;
 }
 
 void Approvals::refuseAll()

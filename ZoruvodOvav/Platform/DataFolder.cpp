@@ -13,7 +13,7 @@ static QString usual()
 }
 
 // Skills and servers once lay in the data folder itself.
-static void moveOldEntries(const QString &folder)
+void DataFolder::takeOver(const QString &folder)
 {
     for (const QString &name : {QString("skills"), QString("mcp.json")}) {
         const QString old = folder + '/' + name, wanted = folder + "/extensions/" + name;
@@ -26,9 +26,9 @@ static void moveOldEntries(const QString &folder)
 
 static QString find()
 {
-    const QString identifier = ThisProgram::facts().identifier;
-    if (QStringList{"com.pellar.app", "dev.pellar.app.hostedpilot", "dev.pellar.app.candidate"}.contains(identifier)) {
-        const QString place = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation), own = place + '/' + identifier;
+    if (ThisProgram::facts().hasOwnData) {
+        const QString place = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation),
+                      own = place + '/' + ThisProgram::facts().identifier;
         QDir().mkpath(place);
         // No other user of the computer reads the chats in it. One that is there already stays as it is.
         ::mkdir(QFile::encodeName(own).constData(), 0700);
@@ -38,7 +38,7 @@ static QString find()
     if (named == "~" || named.startsWith("~/"))
         named = QDir::homePath() + named.mid(1);
     const QString folder = named.isEmpty() ? usual() : QDir::cleanPath(QDir::current().absoluteFilePath(named));
-    moveOldEntries(folder);
+    DataFolder::takeOver(folder);
     return folder;
 }
 

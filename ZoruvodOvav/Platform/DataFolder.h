@@ -8,6 +8,9 @@ namespace DataFolder {
 // Found once, at the first call. Not made here: whoever writes into it first makes what it needs.
 const QString &path();
 
+// Moves what older versions kept elsewhere in such a folder.
+void takeOver(const QString &folder);
+
 // Whether it is the folder that a tool without an identity or a setting of its own uses.
 bool isUsual();
 

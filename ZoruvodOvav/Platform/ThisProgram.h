@@ -9,6 +9,7 @@ struct Facts {
     QString identifier; // "com.pellar.app"; empty for tests and tools
     QString version;
     QString build;
+    bool hasOwnData = false; // a data folder by its identifier; otherwise it shares that of all tools
 };
 
 void set(const Facts &facts);

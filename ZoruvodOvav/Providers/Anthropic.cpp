@@ -121,15 +121,30 @@ void StreamedMessage::stop()
     const bool isCutOff = text(started_, "stop_reason") == "max_tokens";
     // Sent back, an empty text or thinking at the end would have every later request refused.
     const auto isEmpty = [](const Json &block) { return isOf(block, "text") && text(block, "text").value_or("").trimmed().isEmpty(); };
-    const auto isThinking = [](const Json &block) { return isOf(block, "thinking") || isOf(block, "redacted_thinking"); };
     Json content = Json::array();
     for (const auto &[index, block] : blocks_)
         if ((!isCutOff || finished_.contains(index)) && !isEmpty(block))
             content.push_back(block);
-    while (!content.empty() && isThinking(content.back()))
-        content.erase(content.size() - 1);
     message = started_;
     (*message)["content"] = std::move(content);
+}
+
+// Takes off what would have every later request refused: a search without its result, and thinking at the end. A message that was paused goes
+// on with its search in the next request.
+static void tidy(Json &content, bool goesOn)
+{
+    const auto hasResult = [&](const Json &search) {
+        return std::ranges::any_of(
+            content, [&](const Json &block) { return isOf(block, "web_search_tool_result") && text(block, "tool_use_id") == text(search, "id"); });
+    };
+    const auto isThinking = [](const Json &block) { return isOf(block, "thinking") || isOf(block, "redacted_thinking"); };
+    Json kept = Json::array();
+    for (const Json &block : content)
+        if (goesOn || !isOf(block, "server_tool_use") || hasResult(block))
+            kept.push_back(block);
+    while (!kept.empty() && isThinking(kept.back()))
+        kept.erase(kept.size() - 1);
+    content = std::move(kept);
 }
 
 ProviderUpdate StreamedMessage::searchResult(const Json &block) const
@@ -298,13 +313,15 @@ public:
     }
 
 private:
+    static constexpr int mostPauses = 5;
+
     // A reply that was paused or cut off goes on in further requests.
     ProviderReply answer(const OnUpdate &onUpdate)
     {
         ProviderReply whole;
         for (int continuations = 0;; ++continuations) {
             StreamedMessage streamed;
-            ProviderReply reply = request(streamed, onUpdate);
+            ProviderReply reply = request(streamed, continuations < mostPauses, onUpdate);
             if (!reply.http.isSuccess())
                 return reply;
             const std::optional<QString> reason = text(*streamed.message, "stop_reason");
@@ -312,7 +329,7 @@ private:
             whole = joined(whole, std::move(reply));
             if (isCutOff)
                 append({Json{{"role", "user"}, {"content", cutOffNotice}}});
-            else if (reason != "pause_turn" || continuations >= 5)
+            else if (reason != "pause_turn" || continuations >= mostPauses)
                 return whole;
         }
     }
@@ -331,7 +348,7 @@ private:
         return next;
     }
 
-    ProviderReply request(StreamedMessage &streamed, const OnUpdate &onUpdate)
+    ProviderReply request(StreamedMessage &streamed, bool mayGoOn, const OnUpdate &onUpdate)
     {
         const HTTPReply http = Vendors::stream(
             Vendors::address("anthropic", "/v1/messages"), headers_, written(settings_, "}"), onUpdate, [&] { streamed = {}; },
@@ -343,7 +360,8 @@ private:
             return {.http = http};
         if (!streamed.message)
             return ProviderReply::streamFailed(streamed.failure);
-        const Json &content = streamed.message->at("content");
+        Json &content = streamed.message->at("content");
+        tidy(content, mayGoOn && text(*streamed.message, "stop_reason") == "pause_turn");
         if (!content.empty())
             append({Json{{"role", "assistant"}, {"content", content}}});
         return {.http = {http.status, JsonText::ordered(*streamed.message)},

@@ -13,6 +13,7 @@ using Table = QMap<QString, QString>;
 using Item = std::shared_ptr<SecretItem>;
 
 static const QString allKeys = "all-keys"; // the account of the one item
+static const QString isLocked = "it's locked. Unlock it, and try again.";
 
 static const SecretSchema *schema()
 {
@@ -39,7 +40,10 @@ static auto ask(const QString &doing, Call call)
     const QString message = "The " KEY_KEEPER " didn't " + doing + " the keys: ";
     if (!bus || g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
         throw NoKeyring(message + "there is none on this " MACHINE ".");
+    const std::shared_ptr<char> remote(g_dbus_error_get_remote_error(error), g_free);
     g_dbus_error_strip_remote_error(error);
+    if (QByteArray(remote.get()) == "org.freedesktop.Secret.Error.IsLocked")
+        throw Failure(message + isLocked);
     throw Failure(message + QString::fromUtf8(error->message) + ".");
 }
 
@@ -69,7 +73,7 @@ static QByteArray contentsOf(const Item &item)
             secret_value_unref(it);
     });
     if (!value)
-        throw Failure("The " KEY_KEEPER " didn't give the keys: it's locked.");
+        throw Failure("The " KEY_KEEPER " didn't give the keys: " + isLocked);
     gsize size = 0;
     const char *bytes = secret_value_get(value.get(), &size);
     return QByteArray(bytes, size);

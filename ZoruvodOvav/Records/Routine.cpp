@@ -128,6 +128,56 @@ static void checkThatItRuns(const Routine &routine, const QDateTime &now)
         throw Failure("That time has passed.");
 }
 
+// The lines of each setting in the order in which they are written. Those that have their usual values aren't.
+using Settings = QList<std::pair<QString, QStringList>>;
+
+static Settings settingsOf(const Routine &routine)
+{
+    const Schedule &schedule = routine.schedule;
+    Settings settings;
+    const auto add = [&](const QString &key, const QStringList &lines) { settings.append({key, lines}); };
+    const auto addText = [&](const QString &key, const QString &text) {
+        if (!text.isEmpty())
+            add(key, Frontmatter::line(key, text));
+    };
+    addText("name", routine.name);
+    addText("agent", routine.agent);
+    if (schedule.once)
+        add("once", {"once: " + Dates::written(*schedule.once)});
+    else
+        add("schedule", {"schedule: " + Frontmatter::quoted(schedule.expression)});
+    // A computer's own zone may have rules but no name. Without one it is taken to be the computer's again.
+    const QString zone = QString::fromUtf8(schedule.timeZone.id());
+    if (troubleWith([&] { Schedule::zone(zone); }).isEmpty())
+        addText("timezone", zone);
+    if (routine.missed == Routine::Missed::Skip)
+        add("missed", {"missed: " + nameOf(routine.missed)});
+    if (routine.limit != Routines::usualLimit)
+        add("limit", {"limit: " + QString::number(routine.limit)});
+    addText("project", routine.project);
+    if (routine.isPaused)
+        add("paused", {"paused: true"});
+    addText("pausedBecause", routine.pausedBecause);
+    add("by", {"by: " + Frontmatter::quoted(routine.madeBy)});
+    add("created", {"created: " + Dates::written(routine.created)});
+    return settings;
+}
+
+static QStringList linesFor(const QString &key, const Settings &settings)
+{
+    const auto found = std::ranges::find(settings, key, &Settings::value_type::first);
+    return found == settings.end() ? QStringList() : found->second;
+}
+
+static QString textOf(const Routine &routine)
+{
+    QStringList lines{"---"};
+    for (const auto &[key, own] : settingsOf(routine))
+        lines += own;
+    lines += {"---", "", routine.prompt, ""};
+    return lines.join('\n');
+}
+
 Routine Routines::create(const New &wanted, const QDateTime &now, const QString &folder)
 {
     const QString name = wanted.name.trimmed();
@@ -151,7 +201,7 @@ Routine Routines::create(const New &wanted, const QDateTime &now, const QString 
     check(routine, now);
     checkThatItRuns(routine, now);
     Files::makeFolder(routine.folder);
-    Files::write(routine.file(), text(routine).toUtf8());
+    Files::write(routine.file(), textOf(routine).toUtf8());
     return routine;
 }
 
@@ -178,6 +228,22 @@ static Routines::State handledUntil(const QDateTime &time, const Routine &routin
     return state;
 }
 
+// What the user wrote by hand beside it stays.
+static void writeChanges(const Routine &earlier, const Routine &changed)
+{
+    const Settings before = settingsOf(earlier), after = settingsOf(changed);
+    QList<Frontmatter::Change> changes;
+    for (const auto &[key, lines] : after)
+        if (lines != linesFor(key, before))
+            changes.append({key, std::optional(lines)});
+    for (const auto &[key, lines] : before)
+        if (linesFor(key, after).isEmpty())
+            changes.append({key, std::optional(QStringList())});
+    if (const std::optional<Frontmatter> record = RecordFile::read(changed.file()); record && record->text("created").isEmpty())
+        changes.append({"created", std::optional(linesFor("created", after))}); // the file's own date is about to change
+    Frontmatter::change(changes, changed.prompt == earlier.prompt ? std::nullopt : std::optional(changed.prompt), changed.file());
+}
+
 Routine Routines::change(const Routine &routine, const std::function<void(Routine &)> &change, const QDateTime &now)
 {
     const std::lock_guard lock(Frontmatter::changing);
@@ -187,7 +253,7 @@ Routine Routines::change(const Routine &routine, const std::function<void(Routin
     check(changed, now);
     if (changed.schedule != earlier.schedule)
         checkThatItRuns(changed, now);
-    Files::write(changed.file(), text(changed).toUtf8());
+    writeChanges(earlier, changed);
     if (changed.schedule != earlier.schedule) // runs of the new one that would have been before the change weren't missed
         ::write(handledUntil(now, changed), changed);
     return changed;
@@ -195,10 +261,11 @@ Routine Routines::change(const Routine &routine, const std::function<void(Routin
 
 static Routine pause(const Routine &routine, bool isPaused, const QString &because)
 {
-    Routine changed = Routines::read(routine.folder);
+    const Routine earlier = Routines::read(routine.folder);
+    Routine changed = earlier;
     changed.isPaused = isPaused;
     changed.pausedBecause = isPaused ? because : QString();
-    Files::write(changed.file(), Routines::text(changed).toUtf8());
+    writeChanges(earlier, changed);
     return changed;
 }
 
@@ -216,32 +283,6 @@ void Routines::remove(const Routine &routine)
     Files::trash(routine.folder);
 }
 
-QString Routines::text(const Routine &routine)
-{
-    const Schedule &schedule = routine.schedule;
-    QStringList lines{"---"};
-    lines += Frontmatter::line("name", routine.name);
-    if (!routine.agent.isEmpty())
-        lines += Frontmatter::line("agent", routine.agent);
-    lines += schedule.once ? "once: " + Dates::written(*schedule.once) : "schedule: " + Frontmatter::quoted(schedule.expression);
-    // A computer's own zone may have rules but no name. Without one it is taken to be the computer's again.
-    const QString zone = QString::fromUtf8(schedule.timeZone.id());
-    if (troubleWith([&] { Schedule::zone(zone); }).isEmpty())
-        lines += Frontmatter::line("timezone", zone);
-    if (routine.missed == Routine::Missed::Skip)
-        lines += "missed: " + nameOf(routine.missed);
-    if (routine.limit != usualLimit)
-        lines += "limit: " + QString::number(routine.limit);
-    if (!routine.project.isEmpty())
-        lines += Frontmatter::line("project", routine.project);
-    if (routine.isPaused)
-        lines += "paused: true";
-    if (!routine.pausedBecause.isEmpty())
-        lines += Frontmatter::line("pausedBecause", routine.pausedBecause);
-    lines += {"by: " + Frontmatter::quoted(routine.madeBy), "created: " + Dates::written(routine.created), "---", "", routine.prompt, ""};
-    return lines.join('\n');
-}
-
 Routines::State Routines::state(const Routine &routine)
 {
     const Json json = RecordFile::json(stateFile(routine));
@@ -250,15 +291,22 @@ Routines::State Routines::state(const Routine &routine)
         .running = Dates::read(JsonObject::text(json, "running").value_or(""))};
 }
 
-QDateTime Routines::handled(const Routine &routine)
+QDateTime Routines::handled(const Routine &routine, const QDateTime &now)
 {
-    return std::max(state(routine).handled.value_or(routine.created), routine.created);
+    const std::optional<QDateTime> handled = state(routine).handled;
+    if (routine.created > now) // the clock was ahead then: `followClock` has noted when it was first looked at
+        return handled.value_or(now);
+    return std::max(handled.value_or(routine.created), routine.created);
 }
 
 void Routines::followClock(const Routine &routine, const QDateTime &now)
 {
     const std::lock_guard lock(Frontmatter::changing);
     State state = Routines::state(routine);
+    if (!state.handled && now < routine.created) {
+        state.handled = now;
+        return ::write(state, routine);
+    }
     // A clock that is behind by now tells of a time before the routine was made.
     if (!state.handled || *state.handled <= now || now < routine.created)
         return;
@@ -271,7 +319,7 @@ void Routines::followClock(const Routine &routine, const QDateTime &now)
 std::optional<Routines::Due> Routines::due(const Routine &routine, const QDateTime &now)
 {
     constexpr int most = 5000; // what is left then is found once these are handled
-    QDateTime from = handled(routine);
+    QDateTime from = handled(routine, now);
     int count = 0;
     for (std::optional<QDateTime> time; count < most && (time = next(routine, from)) && *time <= now; from = *time)
         ++count;
@@ -332,29 +380,6 @@ static std::optional<RoutineRun> runIn(const QByteArray &line)
         .note = text("note")};
 }
 
-static const QString failedTooOften = "runs failed. Set it going again once that's put right.";
-
-bool Routines::isPausedByFailures(const Routine &routine)
-{
-    return routine.isPaused && routine.pausedBecause.endsWith(failedTooOften);
-}
-
-void Routines::record(const RoutineRun &run, const Routine &routine)
-{
-    const std::lock_guard lock(Frontmatter::changing);
-    Files::append(historyFile(routine), line(run));
-    State state = handledUntil(run.scheduled, routine);
-    if (run.outcome != RoutineRun::Outcome::Skipped)
-        state.running.reset();
-    if (run.outcome == RoutineRun::Outcome::Failed)
-        ++state.failures;
-    else if (run.outcome != RoutineRun::Outcome::Waiting)
-        state.failures = 0;
-    ::write(state, routine);
-    if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
-        pause(routine, true, "Its last " + QString::number(state.failures) + ' ' + failedTooOften);
-}
-
 // The last lines of a file that only grows, however long it is.
 static QByteArrayList lastLines(const QString &path, qsizetype most)
 {
@@ -371,6 +396,45 @@ static QByteArrayList lastLines(const QString &path, qsizetype most)
     QByteArrayList lines = end.split('\n');
     lines.removeAll({});
     return lines.mid(std::max<qsizetype>(lines.size() - most, 0));
+}
+
+static const QString failedTooOften = "runs failed. Set it going again once that's put right.",
+                     failedFor = ", so its last runs failed. It goes on when that's over.";
+
+bool Routines::isPausedByFailures(const Routine &routine)
+{
+    return routine.isPaused && (routine.pausedBecause.endsWith(failedTooOften) || routine.pausedBecause.endsWith(failedFor));
+}
+
+bool Routines::explainPause(const QString &why, const Routine &routine)
+{
+    const std::lock_guard lock(Frontmatter::changing);
+    const bool isPaused = isPausedByFailures(read(routine.folder));
+    if (isPaused)
+        pause(routine, true, why + failedFor);
+    return isPaused;
+}
+
+bool Routines::isPausedBecause(const QString &why, const Routine &routine)
+{
+    return routine.isPaused && routine.pausedBecause == why + failedFor;
+}
+
+void Routines::record(const RoutineRun &run, const Routine &routine)
+{
+    const std::lock_guard lock(Frontmatter::changing);
+    if (lastLines(historyFile(routine), 1).value(0) != line(run)) // else it got that far the last time, and the rest found no room
+        Files::append(historyFile(routine), line(run));
+    State state = handledUntil(run.scheduled, routine);
+    if (run.outcome != RoutineRun::Outcome::Skipped)
+        state.running.reset();
+    if (run.outcome == RoutineRun::Outcome::Failed)
+        ++state.failures;
+    else if (run.outcome != RoutineRun::Outcome::Waiting)
+        state.failures = 0;
+    ::write(state, routine);
+    if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
+        pause(routine, true, "Its last " + QString::number(state.failures) + ' ' + failedTooOften);
 }
 
 QList<RoutineRun> Routines::runs(const Routine &routine, qsizetype most)

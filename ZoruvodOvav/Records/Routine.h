@@ -95,9 +95,6 @@ Routine change(const Routine &routine, const std::function<void(Routine &)> &cha
 Routine setPaused(bool isPaused, const Routine &routine, const QString &because, const QDateTime &now);
 void remove(const Routine &routine); // with its history
 
-// The routine as its file has it.
-QString text(const Routine &routine);
-
 // How far its schedule has been dealt with.
 struct State {
     std::optional<QDateTime> handled{}; // the latest run that was
@@ -107,8 +104,9 @@ struct State {
 };
 State state(const Routine &routine);
 // The runs after that moment haven't been dealt with.
-QDateTime handled(const Routine &routine);
-// Forgets runs that are noted as dealt with though they are still to come: the clock was ahead then.
+QDateTime handled(const Routine &routine, const QDateTime &now = QDateTime::currentDateTimeUtc());
+// For a clock that was ahead and has been set right: forgets runs that are noted as dealt with though they are still to come, and notes when a
+// routine was first looked at that is from a time to come.
 void followClock(const Routine &routine, const QDateTime &now);
 
 // A run that is to be done now.
@@ -128,6 +126,9 @@ void leave(const Routine &routine); // the run that was begun, without a trace
 inline constexpr int failuresBeforePause = 3;
 void record(const RoutineRun &run, const Routine &routine);
 bool isPausedByFailures(const Routine &routine);
+// Has the pause after failures say what they were due to, and that the routine goes on without it. False when there is no such pause.
+bool explainPause(const QString &why, const Routine &routine);
+bool isPausedBecause(const QString &why, const Routine &routine);
 QList<RoutineRun> runs(const Routine &routine, qsizetype most); // the newest first
 
 }

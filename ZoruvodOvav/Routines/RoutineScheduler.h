@@ -4,8 +4,8 @@
 #include "Records/Routine.h"
 #include "Records/Workspace.h"
 
-#include <list>
 #include <map>
+#include <variant>
 
 // Decides which routines of a data folder's workspaces are due, has them run, and keeps the record of what became of each time. May be
 // used from any thread but the main one: it reads files, and waits for nothing else.
@@ -41,23 +41,31 @@ public:
 
 private:
     using Key = std::pair<QString, QString>; // the handles of a workspace and its routine
+    // Where a routine stands between two looks; one that isn't here rests.
+    struct Queued { // its time has come, and waits for a place: it wasn't missed
+        QDateTime scheduled;
+    };
     struct Running {
         Active active;
         std::optional<Task<void>> work{};
     };
+    struct Ended {
+        std::optional<Task<void>> work{}; // which can't let go of itself
+        std::optional<RoutineRun> unrecorded{}; // there was no room for it
+    };
+    using Standing = std::variant<Queued, Running, Ended>;
 
     void settle(const Routine &routine, const Workspace &workspace);
     void look(const Routine &routine, const Workspace &workspace, const QDateTime &now);
     void skip(const Routine &routine, const QDateTime &scheduled, const QString &note) const;
     bool start(const Routine &routine, const Routines::Due &due, const Workspace &workspace, const QDateTime &now, int most);
-    void finish(const Key &key);
+    void finish(const Key &key, const std::optional<RoutineRun> &unrecorded);
     void clear();
+    template <class State>
+    State *as(const Key &key); // the mutex is held
 
     const QString data_;
     const Owner owner_;
     mutable std::mutex mutex_; // guards what follows
-    std::map<Key, Running> running_;
-    std::map<Key, RoutineRun> unrecorded_;
-    std::list<Task<void>> ended_; // which a task can't let go of itself
-    QSet<std::pair<Key, qint64>> queued_; // due runs that wait for a place: they weren't missed
+    std::map<Key, Standing> standings_;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Routines/RoutineQuestion.h"
+#include "Permissions/ApprovalRequest.h"
+#include "Permissions/AskingRun.h"
 #include "Sessions/Judgements/RoutineJudgement.h"
 
 // One run of a routine: its agent works alone on the prompt, in a session of its own and for a limited time. What it has to ask is
@@ -12,7 +13,7 @@ struct RoutineWork {
 
     // These may be called from any thread, several at once, and block.
     std::function<QString(const Model &)> apiKey{}; // fails when there is none
-    std::function<ApprovalAnswer(const RoutineQuestion &)> askUser{}; // until its work is stopped
+    std::function<ApprovalAnswer(const ApprovalRequest &, const AskingRun &)> askUser{}; // until its work is stopped
     std::function<RoutineJudgement(const ApprovalRequest &, const Routine &)> judge{}; // absent: the Chief of Staff
     std::optional<std::chrono::milliseconds> limit{}; // absent: the routine's
 

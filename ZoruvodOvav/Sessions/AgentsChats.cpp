@@ -12,7 +12,7 @@
 
 #include <QFileInfo>
 
-ProviderReply AgentsChats::turn(const Agent &agent, const std::function<ProviderReply()> &work)
+TurnResult AgentsChats::turn(const Agent &agent, const std::function<TurnResult()> &work)
 {
     try {
         return RunningWork::run(MainChats::folder(agent), work);

@@ -75,10 +75,8 @@ struct Equipment {
 static ToolContext contextOf(const ToolContext &caller, const QString &folder)
 {
     const QStringList tools = toolsFor(folder);
-    ToolContext context;
-    context.permissions = caller.permissions;
-    context.ask = [](const ApprovalRequest &) { return ApprovalAnswer(); };
-    context.apiKey = caller.apiKey;
+    ToolContext context{
+        {.permissions = caller.permissions, .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); }, .apiKey = caller.apiKey}};
     context.folder = caller.folder;
     context.model = caller.model;
     context.allowedTools = QSet<QString>(tools.begin(), tools.end());

@@ -108,13 +108,13 @@ static QString titleOf(const std::optional<TeamSeat> &seat)
 }
 
 std::shared_ptr<Session> MainChats::open(const Agent &agent, const std::function<QString(const Model &)> &apiKey,
-    const ToolContext &context, const std::optional<QString> &folder)
+    const CallerContext &context, const std::optional<QString> &folder)
 {
     return open(agent, MainChats::folder(agent), {}, apiKey, context, folder);
 }
 
 std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
-    const std::function<QString(const Model &)> &apiKey, const ToolContext &context, const std::optional<QString> &folder)
+    const std::function<QString(const Model &)> &apiKey, const CallerContext &context, const std::optional<QString> &folder)
 {
     if (agent.isDefault())
         throw Failure("Plain sessions have no main chat: one belongs to an agent.");

@@ -3,7 +3,8 @@
 #include "Sessions/Groups/TeamSeat.h"
 #include "Sessions/Saved/ChatRecord.h"
 #include "Sessions/Saved/SavedSession.h"
-#include "Tools/ToolContext.h"
+#include "Tools/CallerContext.h"
+#include "Tools/OutsideContent.h"
 
 class Session;
 
@@ -41,11 +42,11 @@ std::optional<SessionInfo> info(const Agent &agent);
 void report(const QString &text, const QString &from, const OutsideContent &read, const Agent &agent);
 
 // The agent's main chat, as it was left. `folder` is where it works when the agent has no folder of its own.
-std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(const Model &)> &apiKey, const ToolContext &context,
+std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(const Model &)> &apiKey, const CallerContext &context,
     const std::optional<QString> &folder = {});
 // The same kept in another place: the agent's seat in a group chat.
 std::shared_ptr<Session> open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
-    const std::function<QString(const Model &)> &apiKey, const ToolContext &context, const std::optional<QString> &folder = {});
+    const std::function<QString(const Model &)> &apiKey, const CallerContext &context, const std::optional<QString> &folder = {});
 
 // What a chat was about, for another model, which can't read the old one's history. `isWhole` is false when nobody can any more.
 struct CarriedOver {

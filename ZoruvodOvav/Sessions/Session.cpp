@@ -97,7 +97,7 @@ Session::Session(const New &wanted) :
     folder(wanted.project && !wanted.saved ? wanted.project->folder : wanted.folder), workspace(Workspaces::current()),
     store_(wanted.store), main_(wanted.main),
     file_(store_ ? SessionFile::at(store_->file(id)) : std::make_shared<SessionFile>()), removals_(file_->removals),
-    home_(store_ ? existingPart(store_->folder) : QString()), context_(wanted.context), apiKey_(wanted.apiKey)
+    home_(store_ ? existingPart(store_->folder) : QString()), context_{wanted.context}, apiKey_(wanted.apiKey)
 {
     const SavedSession saved = wanted.saved.value_or(SavedSession());
     HookCatalog hooks = Hooks::load(Hooks::file());

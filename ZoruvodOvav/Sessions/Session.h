@@ -11,6 +11,7 @@ class SessionConversations;
 // What came of a turn.
 struct TurnResult {
     ProviderReply reply{}; // the last one; with any status but 200 to 299 the turn was undone
+    QString said{}; // all that the agent said, also before it called tools: what it answers
     Usage usage{}; // of the whole turn
     double cost = 0; // dollars
     QList<Source> sources{};
@@ -30,7 +31,7 @@ public:
         Model model{};
         QString apiKey{};
         QString folder{}; // where it works; a new session of a project works in the project's
-        ToolContext context{}; // what the caller gives its tools; the session adds its own
+        CallerContext context{};
         std::optional<SessionStore> store{}; // without one nothing is saved or logged
         std::optional<QStringList> chain{}; // the agents that ask each other, this one last; absent: the agent alone
         std::optional<Project> project{};

@@ -108,11 +108,10 @@ static QString reply(Session &session, const QString &prompt, const QString &who
     const auto marks = qScopeGuard([&] { context.outsideContent->mark(session.outsideContent()); });
     const OnEvent onEvent = [report = context.report, handle = session.agent.handle](
                                 const AgentEvent &event) { report(AgentEvent::ofAgent(handle, event)); };
-    const ProviderReply reply =
-        AgentsChats::turn(session.agent, [&] { return session.send(HarnessWords::ofAgent(prompt), {}, {}, onEvent).reply; });
-    if (!reply.http.isSuccess())
-        throw Failure(whose + " request failed (HTTP " + QString::number(reply.http.status) + ").");
-    return reply.text;
+    const TurnResult turn = AgentsChats::turn(session.agent, [&] { return session.send(HarnessWords::ofAgent(prompt), {}, {}, onEvent); });
+    if (const HTTPReply &http = turn.reply.http; !http.isSuccess())
+        throw Failure(whose + " request failed (HTTP " + QString::number(http.status) + ").");
+    return turn.said;
 }
 
 QString SessionConversations::ask(const QString &name, const QString &question, const QString &reason, const ToolContext &context)

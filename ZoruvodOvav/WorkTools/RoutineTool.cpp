@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Failure.h"
+#include "Platform/RunningWork.h"
 #include "Platform/Wording.h"
 #include "Records/RecordFile.h"
 #include "Tools/Shared/FileTool.h"
@@ -48,7 +49,11 @@ public:
     std::optional<Routine> named() const { return Routines::named(text("handle"), Routines::folder()); }
 
     // The agent acts on its own, not in a chat with the user.
-    bool isAlone() const { return !context_.routine.isEmpty() || (context_.conversations && context_.conversations->chain().size() > 1); }
+    bool isAlone() const
+    {
+        return !context_.routine.isEmpty() || context_.threadDepth > 0 ||
+            (context_.conversations && context_.conversations->chain().size() > 1);
+    }
     bool mayChange(const Routine &routine) const;
     QString wantedAgent() const { return RecordFile::handleIn(text("agent")); }
     Routines::New wanted() const;
@@ -263,12 +268,19 @@ ToolOutput RoutineTool::run(const QString &input, const ToolContext &context) co
             "Not yours");
     if (action == "change")
         return change(*routine, call);
+    const auto endRun = [&] {
+        if (context.routine != routine->handle) // a run that does this itself goes on to its end
+            RunningWork::end(routine->folder);
+    };
     if (action == "delete") {
+        endRun();
         Routines::remove(*routine);
         return {.text = "Deleted the routine " + routine->name + '.', .summary = "Deleted " + routine->name};
     }
     const Routine changed = Routines::setPaused(action == "pause", *routine, {}, QDateTime::currentDateTimeUtc());
-    if (changed.isPaused)
+    if (changed.isPaused) {
+        endRun();
         return {.text = "Paused " + changed.name + ": nothing is due of it until it's set going again.", .summary = "Paused"};
+    }
     return {.text = "Set going again.\n\n" + describe(changed), .summary = "Set going"};
 }

@@ -1,6 +1,7 @@
 #include "WorkTools/SplitTaskTool.h"
 
 #include "Platform/Text.h"
+#include "Records/Person.h"
 #include "Records/Team.h"
 #include "Tools/Shared/TaskTools.h"
 
@@ -30,12 +31,16 @@ QString SplitTaskTool::summary(const QString &input) const
         Text::counted(JsonObject::list(fields, "parts").size(), "part");
 }
 
-// For owners who aren't on the team.
-static std::optional<ToolOutput> refusal(const QList<ProjectTasks::Proposal> &parts, const Team &team)
+// For owners who aren't on the team, or are gone.
+static std::optional<ToolOutput> refusal(const QList<ProjectTasks::Proposal> &parts, const Team &team, const Project &project)
 {
+    const QList<Agent> agents = Agents::available(project.handle, Agents::folder());
+    const auto isThere = [&](const QString &handle) {
+        return std::ranges::find(agents, handle, &Agent::handle) != agents.end() || People::named(handle, People::folder());
+    };
     QStringList strangers, members;
     for (const ProjectTasks::Proposal &part : parts)
-        if (!team.member(part.owner) && !strangers.contains(part.owner))
+        if (!(team.member(part.owner) && isThere(part.owner)) && !strangers.contains(part.owner))
             strangers.append(part.owner);
     if (strangers.isEmpty())
         return {};
@@ -43,7 +48,8 @@ static std::optional<ToolOutput> refusal(const QList<ProjectTasks::Proposal> &pa
     for (QString &owner : strangers)
         owner = owner.isEmpty() ? "(no owner)" : '@' + owner;
     for (const ProjectMember &member : team.members)
-        members.append('@' + member.handle);
+        if (isThere(member.handle))
+            members.append('@' + member.handle);
     return ToolOutput::refused("Not on the " + team.name + " team: " + strangers.join(", ") + ". Its members: " + members.join(", ") +
             ". Give each part to one of them, and call split_task again.",
         "Owners not on the team");
@@ -75,7 +81,7 @@ ToolOutput SplitTaskTool::run(const QString &input, const ToolContext &context) 
     const QList<ProjectTasks::Proposal> parts = TaskTools::proposals(fields, "parts");
     if (parts.isEmpty() || std::ranges::any_of(parts, [](const auto &part) { return part.title.isEmpty(); }))
         return ToolOutput::refused("Give at least one part, each with a title.", "No parts");
-    if (const std::optional<ToolOutput> refusal = ::refusal(parts, *team))
+    if (const std::optional<ToolOutput> refusal = ::refusal(parts, *team, project))
         return *refusal;
 
     const TaskList list = ProjectTasks::split(id, parts, project);

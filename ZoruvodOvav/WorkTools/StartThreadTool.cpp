@@ -272,7 +272,7 @@ ToolOutput StartThreadTool::run(const QString &input, const ToolContext &context
     };
     try {
         const OpenChat open = Chats(fields, carried, context, inner).open();
-        return resultOf(open.chat->confer(context.agent, fields.brief, open.with, fields.title, report), open.link);
+        return resultOf(open.chat->confer(context.agent, fields.brief, open.with, fields.title, *context.outsideContent, report), open.link);
     } catch (const Failure &failure) {
         return refused(failure.message());
     }

@@ -39,13 +39,6 @@ struct KeyHealth::Answer {
     }
 };
 
-// Under which its key is kept; empty for one that needs none.
-QString KeyHealth::keyName(const QString &provider)
-{
-    const Provider *found = Providers::named(provider);
-    return found ? found->keyName() : provider;
-}
-
 // The dates are seconds since the year 2001.
 static const qint64 epoch = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toMSecsSinceEpoch();
 
@@ -83,8 +76,9 @@ KeyHealth &KeyHealth::shared()
     return health;
 }
 
-KeyHealth::KeyHealth(KeyRing &keys, const QString &models, const QString &standIns) : keys_(keys), models_(models), standInsFile_(standIns)
+KeyHealth::KeyHealth(KeyRing &keys, const QString &models, const QString &standIns) : ModelBackups(keys, models, standIns)
 {
+    connect(&keys, &KeyRing::changed, this, &KeyHealth::clear);
     watch_.setInterval(5min);
     connect(&watch_, &QTimer::timeout, this, [this] {
         for (const KeyTrouble &trouble : QList(unreachable()))
@@ -101,11 +95,6 @@ KeyHealth::KeyHealth(KeyRing &keys, const QString &models, const QString &standI
     set_troubles(keptTroubles("keysInTrouble"));
     set_unreachable(keptTroubles("providersUnreachable"));
     set_pretended(preferences.value("keysPretendedInTrouble").toStringList());
-    set_standIns(ModelStandIns::all(standInsFile_));
-    References displaced;
-    for (const auto &[category, reference] : preferences.value("defaultsGivenWay").toMap().asKeyValueRange())
-        displaced[category] = reference.toString();
-    set_displaced(displaced);
 }
 
 bool KeyHealth::isIn(const QList<KeyTrouble> &troubles, const QString &provider)
@@ -243,16 +232,7 @@ void KeyHealth::clear(const QString &provider)
     ++changes_[name];
     checking_.remove(name);
     misses_.remove(name);
-    if (standIns().contains(name)) {
-        References standIns = this->standIns();
-        standIns.remove(name);
-        set_standIns(standIns);
-        try {
-            ModelStandIns::set({}, provider, standInsFile_);
-        } catch (const Failure &) {
-            // The stand-in then goes on until it is cleared again.
-        }
-    }
+    endStandIn(provider);
     record(without(provider, troubles()), without(provider, unreachable()));
 }
 

@@ -1,7 +1,6 @@
 #include "AIs/Keys/KeyRing.h"
 
 #include "AIs/Keys/AppKeys.h"
-#include "AIs/Keys/KeyHealth.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/ModelListings.h"
@@ -36,12 +35,11 @@ QString KeyRing::displayName(const QString &provider)
 KeyRing &KeyRing::shared()
 {
     // Never let go: its work may still run while the program ends.
-    static KeyRing &ring = *new KeyRing(AppKeys::store(), [](const QString &provider) { KeyHealth::shared().clear(provider); });
+    static KeyRing &ring = *new KeyRing(AppKeys::store());
     return ring;
 }
 
-KeyRing::KeyRing(const std::shared_ptr<KeyStore> &store, const std::function<void(const QString &)> &onChange, const QString &models) :
-    store_(store), onChange_(onChange), models_(models)
+KeyRing::KeyRing(const std::shared_ptr<KeyStore> &store, const QString &models) : store_(store), models_(models)
 {
     read();
 }
@@ -113,8 +111,7 @@ void KeyRing::change(const QString &provider, const std::optional<KeyGlimpse> &g
     else
         kept.remove(provider.toLower());
     set_kept(kept);
-    if (onChange_)
-        onChange_(provider);
+    emit changed(provider);
     if (isNew)
         emit added(provider);
 }

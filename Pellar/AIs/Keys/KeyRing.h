@@ -36,9 +36,7 @@ public:
     // The one of the program.
     static KeyRing &shared();
 
-    // `onChange` is told whose key was kept or removed.
-    explicit KeyRing(const std::shared_ptr<KeyStore> &store, const std::function<void(const QString &)> &onChange = {},
-        const QString &models = AddedModels::file());
+    explicit KeyRing(const std::shared_ptr<KeyStore> &store, const QString &models = AddedModels::file());
 
     bool has(const QString &provider) const { return kept().contains(provider.toLower()); }
     std::optional<KeyGlimpse> glimpse(const QString &provider) const;
@@ -57,6 +55,8 @@ public:
     // With the models that were added from the provider.
     void remove(const QString &provider, const Done &done);
 
+    // A key was kept or removed.
+    Q_SIGNAL void changed(const QString &provider);
     // A key was kept for a provider that had none.
     Q_SIGNAL void added(const QString &provider);
 
@@ -64,7 +64,6 @@ private:
     void change(const QString &provider, const std::optional<KeyGlimpse> &glimpse);
 
     const std::shared_ptr<KeyStore> store_;
-    const std::function<void(const QString &)> onChange_;
     const QString models_;
     int changes_ = 0;
     Errands errands_;

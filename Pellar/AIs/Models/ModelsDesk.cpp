@@ -32,13 +32,15 @@ ModelsDesk::ModelsDesk(QObject *parent) : QObject(parent)
     follow(&shelf_, &ModelShelf::addedChanged, &ModelsDesk::showModels);
     // The models of a key that is removed go with it.
     follow(&KeyRing::shared(), &KeyRing::keptChanged, [this] { shelf_.read(); });
-    for (const auto signal :
-        {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged, &KeyHealth::standInsChanged, &KeyHealth::displacedChanged})
-        follow(&KeyHealth::shared(), signal, [this] {
-            shelf_.read();
-            showModels();
-            showKeys();
-        });
+    const auto show = [this] {
+        shelf_.read();
+        showModels();
+        showKeys();
+    };
+    for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged})
+        follow(&KeyHealth::shared(), signal, show);
+    for (const auto signal : {&ModelBackups::standInsChanged, &ModelBackups::displacedChanged})
+        follow(&KeyHealth::shared(), signal, show);
     showModels();
     showKeys();
 }

@@ -25,7 +25,13 @@ ScrollArea {
 
     ProfileFiles { id: made; whose: page.project; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
     ProfileSide { id: side; whose: page.project; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
-    ProfileRoutines { id: routines; whose: page.project; chief: page.personnel.agents.chief; now: pages.now }
+    ProfileRoutines {
+        id: routines
+        whose: page.project
+        chief: page.personnel.agents.chief
+        workspace: Surroundings.boundWorkspace
+        now: pages.now
+    }
     ProjectChatList { id: chats; threads: page.threads; saved: made.threads }
 
     Column {

@@ -15,7 +15,13 @@ ScrollArea {
     signal edited()
 
     ProfileFiles { id: made; whose: page.agent; workspace: Surroundings.boundWorkspace; isSeen: page.visible }
-    ProfileRoutines { id: routines; whose: page.agent; chief: page.personnel.agents.chief; now: pages.now }
+    ProfileRoutines {
+        id: routines
+        whose: page.agent
+        chief: page.personnel.agents.chief
+        workspace: Surroundings.boundWorkspace
+        now: pages.now
+    }
 
     Column {
         width: page.width

@@ -1,5 +1,6 @@
 #include "Staff/Pages/ProfileFiles.h"
 
+#include "Made/ArtifactSearch.h"
 #include "Made/Artifacts.h"
 #include "Sessions/Saved/Activity.h"
 
@@ -21,7 +22,7 @@ std::function<ProfileReader::Show()> ProfileFiles::reading(const Whose &whose)
             threads = SessionStore().list(*project);
             folder = Creations::folder(*project);
         }
-        return [this, files = Artifacts::madeBy(steps, folder, Artifacts::gather(), most), threads] {
+        return [this, files = Artifacts::madeBy(steps, folder, ArtifactSearch::gather(), most), threads] {
             files_.show(files);
             set_threads(threads);
         };

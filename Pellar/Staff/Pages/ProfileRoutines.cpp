@@ -1,24 +1,23 @@
 #include "Staff/Pages/ProfileRoutines.h"
 
-ProfileRoutines::ProfileRoutines(QObject *parent) : QObject(parent)
+ProfileRoutines::ProfileRoutines(QObject *parent) : RoutineFollower(parent)
 {
     for (const auto signal : {&ProfileRoutines::whoseChanged, &ProfileRoutines::chiefChanged, &ProfileRoutines::nowChanged})
         connect(this, signal, this, &ProfileRoutines::update);
-    for (const auto signal : {&RoutineHost::routinesChanged, &RoutineHost::handledChanged, &RoutineHost::runningChanged, &RoutineHost::lastRunsChanged})
-        connect(&RoutineHost::shared(), signal, this, &ProfileRoutines::update);
+    connect(this, &ProfileRoutines::changed, this, &ProfileRoutines::update);
 }
 
-ProfileItem ProfileRoutines::item(const ListedRoutine &listed, const QDateTime &now)
+ProfileItem ProfileRoutines::item(const ListedRoutine &listed) const
 {
     const Routine &routine = listed.routine;
     return {.title = routine.name + " · " + routine.schedule.inWords(),
-        .detail = RoutineHost::shared().status(listed, now, "Next: "),
+        .detail = roster().status(listed, now(), "Next: "),
         .symbol = routine.isPaused ? "pause.circle" : "clock.arrow.circlepath"};
 }
 
 void ProfileRoutines::update()
 {
-    const QList<Routine> &all = RoutineHost::shared().routines();
+    const QList<Routine> &all = roster().routines();
     QList<Routine> routines;
     if (whose().canConvert<Agent>())
         routines = Routines::done(whose().value<Agent>(), all);
@@ -28,7 +27,7 @@ void ProfileRoutines::update()
     if (whose().canConvert<Project>())
         routines = RoutineListings::of(whose().value<Project>(), all);
     QList<ProfileItem> items;
-    for (const ListedRoutine &listed : RoutineListings::ordered(routines, now(), RoutineHost::shared().handled()))
-        items.append(item(listed, now()));
+    for (const ListedRoutine &listed : RoutineListings::ordered(routines, now(), roster().handled()))
+        items.append(item(listed));
     set_items(items);
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Activity/RoutineHost.h"
+#include "Activity/RoutineFollower.h"
 #include "Platform/Settable.h"
 #include "Staff/Pages/ProfileSide.h"
 
-// The routines that an agent or a team does, or that are done in a project, as a profile lists them. Those of the workspace on screen:
-//   ProfileRoutines { id: routines; whose: page.agent; chief: personnel.agents.chief; now: pages.now }
-class ProfileRoutines : public QObject {
+// The routines that an agent or a team does, or that are done in a project, as a profile lists them:
+//   ProfileRoutines { whose: page.agent; chief: personnel.agents.chief; workspace: Surroundings.boundWorkspace; now: pages.now }
+class ProfileRoutines : public RoutineFollower {
     Q_OBJECT
     QML_ELEMENT
     SETTABLE(QVariant, whose)
@@ -17,8 +17,7 @@ class ProfileRoutines : public QObject {
 public:
     explicit ProfileRoutines(QObject *parent = nullptr);
 
-    static ProfileItem item(const ListedRoutine &listed, const QDateTime &now);
-
 private:
+    ProfileItem item(const ListedRoutine &listed) const;
     void update();
 };

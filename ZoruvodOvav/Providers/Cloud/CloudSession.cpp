@@ -19,7 +19,7 @@ static void require(bool holds, CloudFailure::Reason otherwise = CloudFailure::R
 
 std::shared_ptr<CloudSession> CloudSession::ofThisProgram(std::shared_ptr<CloudCredentials> credentials, const QUuid &installation)
 {
-    const auto &[identifier, version, build] = ThisProgram::facts();
+    const QString &identifier = ThisProgram::facts().identifier, &version = ThisProgram::facts().version;
     const bool isPilot = identifier == "dev.pellar.app.hostedpilot";
     require(isPilot || (identifier == "com.pellar.app" && !version.isEmpty()), CloudFailure::Unavailable);
     const CloudClient client(CloudValues::chosenAddress(), isPilot ? CloudClient::Service::Pilot : CloudClient::Service::Production);

@@ -57,12 +57,12 @@ std::optional<TeamChatInfo> ProjectChats::mainInfo(const Project &project)
     return TeamChats::mainInfo(room(project));
 }
 
-std::shared_ptr<TeamChat> ProjectChats::open(const QString &id, const Project &project, const ToolContext &context)
+std::shared_ptr<TeamChat> ProjectChats::open(const QString &id, const Project &project, const CallerContext &context)
 {
     return SavedSession::isID(id) && TeamChats::kept(TeamChats::folder(id, room(project))) ? begin(project, context, id) : nullptr;
 }
 
-std::shared_ptr<TeamChat> ProjectChats::begin(const Project &project, const ToolContext &context, const QString &id)
+std::shared_ptr<TeamChat> ProjectChats::begin(const Project &project, const CallerContext &context, const QString &id)
 {
     return std::make_shared<TeamChat>(room(project), id, context, project);
 }

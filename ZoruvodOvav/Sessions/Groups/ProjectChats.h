@@ -17,8 +17,8 @@ QList<TeamChatInfo> list(const Project &project);
 std::optional<TeamChatInfo> mainInfo(const Project &project);
 
 // As those of `TeamChats`.
-std::shared_ptr<TeamChat> open(const QString &id, const Project &project, const ToolContext &context);
-std::shared_ptr<TeamChat> begin(const Project &project, const ToolContext &context, const QString &id = TeamChats::newID());
+std::shared_ptr<TeamChat> open(const QString &id, const Project &project, const CallerContext &context);
+std::shared_ptr<TeamChat> begin(const Project &project, const CallerContext &context, const QString &id = TeamChats::newID());
 void remove(const QString &id, const Project &project);
 
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Sessions/Groups/TeamChats.h"
+#include "Sessions/Groups/TeamChatFile.h"
 #include "Sessions/Session.h"
 
 // What happens in a team's chat, as it happens.
@@ -33,12 +33,11 @@ class TeamChat {
 public:
     using Line = ChatRecord::Entry; // a message, a reply, a tool step or a note; `from` is the agent's handle
 
-    TeamChat(const Team &team, const QString &id, const ToolContext &context, const std::optional<Project> &project = {});
+    TeamChat(const Team &team, const QString &id, const CallerContext &context, const std::optional<Project> &project = {});
 
     const Team team; // in a project's chat, the one that stands for its people
     const std::optional<Project> project;
     const QString id;
-    const Workspace workspace;
 
     // These answer at once, also in the middle of a turn.
     bool isMain() const { return id == TeamChats::mainID; }
@@ -54,22 +53,23 @@ public:
     QList<Line> send(
         const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill, const OnTeamChatEvent &onEvent);
 
-    // An agent says something to the members and teams that it names, or that its message mentions.
+    // An agent says something to the members and teams that it names, or that its message mentions. What it has read counts as read here,
+    // and the other way.
     struct Conference {
         QList<Line> said; // by the others
         bool isFull = false; // the chat has had all its replies
     };
     Conference confer(const Agent &agent, const QString &message, const QStringList &with, const QString &title,
-        const OnTeamChatEvent &onEvent);
+        OutsideContent &read, const OnTeamChatEvent &onEvent);
 
     // The lead writes a brief, and another chat begins from it.
     TeamChatInfo breakOut(const QString &topic, const OnTeamChatEvent &onEvent);
 
     // Takes up what was said through another `TeamChat` of the same chat.
-    void refresh();
-    void abandon(); // its folder is somebody else's by now: nothing more is written there
+    void refresh() { file_.takeUpNewer(false); }
+    void abandon() { file_.abandon(); } // its folder is somebody else's by now: nothing more is written there
     // Grows whenever that brought something new.
-    qint64 revision() const;
+    qint64 revision() const { return file_.revision(); }
 
 private:
     struct Waiting;
@@ -80,21 +80,11 @@ private:
     };
     struct Spoken {
         QList<Line> steps{};
-        ProviderReply reply{};
+        TurnResult turn{};
     };
     using Speech = std::function<TurnResult(Session &session, const OnEvent &onEvent)>;
 
-    template <class Work>
-    auto inTurn(Work work);
-    void takeUpNewer(bool isTurn);
-    TeamChats::Kept kept() const;
-    template <class Change>
-    void change(Change change);
     void takeOver(const OutsideContent &read);
-
-    void keep(const TeamChats::Kept &kept);
-    void keepOn();
-    void add(const QList<Line> &lines);
     Line add(Line::Kind kind, const QString &text, const QString &from = {});
 
     TeamSeat roster() const;
@@ -106,14 +96,7 @@ private:
         const OnTeamChatEvent &onEvent);
     Failure noLead(const TeamSeat &seat) const;
 
-    const QString place_;
-    const std::shared_ptr<SessionFile> file_;
-    const int removals_; // of the chat before this object was made
-    const ToolContext context_;
+    TeamChatFile file_;
+    const CallerContext context_;
     QMap<QString, Seat> seats_; // by agent; only the turn uses them
-
-    mutable std::mutex mutex_; // guards what follows; held only for a moment
-    TeamChats::Kept kept_;
-    bool isInTurn_ = false;
-    qint64 revision_ = 0;
 };

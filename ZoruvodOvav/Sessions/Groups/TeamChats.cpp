@@ -42,9 +42,9 @@ Workspace TeamChats::workspace(const Team &team)
     return Workspaces::current();
 }
 
-std::optional<TeamChats::Kept> TeamChats::kept(const QString &folder)
+static std::optional<TeamChats::Kept> keptIn(const QByteArray &contents)
 {
-    const std::optional<Json> object = JsonText::read(Files::textIfReadable(fileIn(folder)).value_or("").toUtf8());
+    const std::optional<Json> object = JsonText::read(contents);
     if (!object)
         return {};
     const auto text = [&](const char *name) { return JsonObject::text(*object, name).value_or(""); };
@@ -52,7 +52,7 @@ std::optional<TeamChats::Kept> TeamChats::kept(const QString &folder)
     const std::optional<QDateTime> created = Dates::read(text("created")), updated = Dates::read(text("updated"));
     if (!created || !updated)
         return {};
-    Kept kept{.title = text("title"),
+    TeamChats::Kept kept{.title = text("title"),
         .created = *created,
         .updated = *updated,
         .count = JsonObject::integer(*object, "count").value_or(0),
@@ -64,6 +64,54 @@ std::optional<TeamChats::Kept> TeamChats::kept(const QString &folder)
         if (count.is_number_integer())
             kept.heard[QString::fromStdString(handle)] = count.get<qint64>();
     return kept;
+}
+
+static std::optional<QByteArray> contentsOf(const QString &file)
+{
+    try {
+        return Files::read(file);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// A chat whose file was damaged goes on with its record. The file is kept beside the new one.
+static std::optional<TeamChats::Kept> restored(const QString &folder)
+{
+    const QString file = fileIn(folder);
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(file);
+    const std::lock_guard lock(shared->writing);
+    if (const std::optional<QByteArray> contents = contentsOf(file); !contents || keptIn(*contents))
+        return contents ? keptIn(*contents) : std::nullopt; // somebody else was faster
+    QList<ChatRecord::Entry> said;
+    const ChatRecord record{folder + "/record"};
+    for (const QString &month : record.months())
+        said += record.entries(month);
+    TeamChats::Kept kept{.title = folder.endsWith("/chat") ? TeamChats::mainTitle : TeamChats::newTitle,
+        .count = said.size(),
+        .readOutsideContent = true, // nobody knows any more
+        .readPrivateContent = true};
+    if (!said.isEmpty()) {
+        kept.created = said.first().at;
+        kept.updated = said.last().at;
+        kept.startedBy = said.first().from;
+        if (kept.title == TeamChats::newTitle)
+            kept.title = Session::title(said.first().text);
+    }
+    try {
+        SavedSession::setAside(file);
+        TeamChats::keep(kept, folder);
+    } catch (const Failure &) {
+        return {};
+    }
+    return kept;
+}
+
+std::optional<TeamChats::Kept> TeamChats::kept(const QString &folder)
+{
+    const std::optional<QByteArray> contents = contentsOf(fileIn(folder));
+    const std::optional<Kept> kept = contents ? keptIn(*contents) : std::nullopt;
+    return contents && !kept ? restored(folder) : kept;
 }
 
 void TeamChats::keep(const Kept &kept, const QString &folder)
@@ -112,12 +160,12 @@ QString TeamChats::newID()
     return QUuid::createUuid().toString(QUuid::WithoutBraces);
 }
 
-std::shared_ptr<TeamChat> TeamChats::open(const QString &id, const Team &team, const ToolContext &context)
+std::shared_ptr<TeamChat> TeamChats::open(const QString &id, const Team &team, const CallerContext &context)
 {
     return SavedSession::isID(id) && kept(folder(id, team)) ? begin(team, context, id) : nullptr;
 }
 
-std::shared_ptr<TeamChat> TeamChats::begin(const Team &team, const ToolContext &context, const QString &id)
+std::shared_ptr<TeamChat> TeamChats::begin(const Team &team, const CallerContext &context, const QString &id)
 {
     return std::make_shared<TeamChat>(team, id, context);
 }

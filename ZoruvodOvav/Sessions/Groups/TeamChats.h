@@ -3,7 +3,7 @@
 #include "Records/Workspace.h"
 #include "Sessions/Groups/TeamSeat.h"
 #include "Sessions/Saved/ChatRecord.h"
-#include "Tools/ToolContext.h"
+#include "Tools/CallerContext.h"
 
 class TeamChat;
 
@@ -34,10 +34,10 @@ QList<TeamChatInfo> list(const Team &team);
 std::optional<TeamChatInfo> mainInfo(const Team &team);
 
 // Opens a chat that is there; nothing for any other. The context is what its agents work with; it has to be able to look up keys.
-std::shared_ptr<TeamChat> open(const QString &id, const Team &team, const ToolContext &context);
+std::shared_ptr<TeamChat> open(const QString &id, const Team &team, const CallerContext &context);
 // Begins one, or the main chat, which may be there already. Nothing is written before the first word.
 QString newID();
-std::shared_ptr<TeamChat> begin(const Team &team, const ToolContext &context, const QString &id = newID());
+std::shared_ptr<TeamChat> begin(const Team &team, const CallerContext &context, const QString &id = newID());
 
 // Ends what runs in it first. The main chat can't be deleted.
 void remove(const QString &id, const Team &team);

@@ -54,11 +54,11 @@ private:
     template <class Event, class Work, class Show, class Done>
     void run(Work work, Show show, Done done)
     {
-        // Whoever reports here may do so long after the turn, when nobody wants to know.
-        const std::function<void(const Event &)> onEvent = [live = weak_from_this(), show](const Event &event) {
+        // Whoever reports here may do so long after the turn, when nobody wants to know, or in the next one.
+        const std::function<void(const Event &)> onEvent = [live = weak_from_this(), show, number = ++number_](const Event &event) {
             MainThread::later([=] {
                 const std::shared_ptr<LiveChat> self = live.lock();
-                if (self && self->isRunning())
+                if (self && self->isRunning() && self->number_ == number)
                     show(event);
             });
         };
@@ -70,5 +70,6 @@ private:
     qsizetype since_ = 0; // where the items of the last turn begin
     std::optional<qsizetype> apart_; // where those begin that the chat itself doesn't hold: a turn that was undone, or a notice
     Errand turn_;
+    int number_ = 0; // of the turn
     Errands errands_;
 };

@@ -31,7 +31,7 @@ void LiveSession::breakOut(const QString &purpose, const std::function<void(cons
 {
     const auto hand = [this, then] {
         const OutsideContent &read = session_->outsideContent();
-        then({.text = lastTurn_->reply.text, .readOutsideContent = read.outside(), .readPrivateContent = read.privately()});
+        then({.text = lastTurn_->said, .readOutsideContent = read.outside(), .readPrivateContent = read.privately()});
     };
     const QString command = "/breakout " + purpose;
     answer(

@@ -7,6 +7,7 @@
 #include "Platform/Json.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
 
@@ -77,17 +78,21 @@ QString ChatRecord::file(const QString &month) const
     return folder + '/' + month + ".jsonl";
 }
 
+// The order in which things were said is that of the files and their lines, whatever the clock told then.
 void ChatRecord::add(const QList<Entry> &entries) const
 {
+    const QString latest = months().value(months().size() - 1);
     for (const Entry &entry : entries)
-        append(entry, file(entry.at.toUTC().toString("yyyy-MM")));
+        append(entry, file(std::max(latest, entry.at.toUTC().toString("yyyy-MM"))));
 }
 
+// Other files may be copies, such as those of a synchronised folder.
 QStringList ChatRecord::months() const
 {
-    QStringList months = QDir(folder).entryList({"*.jsonl"}, QDir::Files | QDir::Hidden);
-    for (QString &month : months)
-        month.chop(6);
+    static const QRegularExpression month(R"(^\d{4}-(0[1-9]|1[0-2])\.jsonl$)");
+    QStringList months = QDir(folder).entryList({"*.jsonl"}, QDir::Files | QDir::Hidden).filter(month);
+    for (QString &name : months)
+        name.chop(6);
     months.sort();
     return months;
 }

@@ -1,6 +1,7 @@
 #include "Sessions/Saved/SessionStore.h"
 
 #include "Formats/Discard.h"
+#include "Formats/PathPattern.h"
 #include "Platform/FileCache.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
@@ -124,7 +125,15 @@ SessionStore::Page SessionStore::list(qint64 first, qint64 after) const
     QList<File> files = filesIn(folder);
     std::ranges::stable_sort(files, std::greater{}, &File::modified);
     const QList<File> taken = files.mid(std::clamp<qint64>(after, 0, files.size()), std::max<qint64>(first, 0));
-    return {.sessions = infos(taken), .hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
+    Page page{.hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
+    for (const File &file : taken) {
+        if (const std::optional<Listed> chat = read(file.path))
+            page.sessions.append(chat->info);
+        else
+            page.problems.append("The chat in “" + file.path.section('/', -1) + "” can't be read. The file stays in " +
+                PathPattern::abbreviated(folder) + '.');
+    }
+    return page;
 }
 
 static std::optional<Listed> listed(const SessionStore &store, const QString &id)
@@ -161,7 +170,7 @@ static std::optional<Project> projectNamed(const QString &handle)
 }
 
 std::shared_ptr<Session> SessionStore::open(const QString &id, const std::function<QString(const Model &)> &apiKey,
-    const ToolContext &context, const std::optional<QStringList> &chain) const
+    const CallerContext &context, const std::optional<QStringList> &chain) const
 {
     const SavedSession saved = SavedSession::read(file(id));
     const QString reference = saved.info.providerName + '/' + saved.info.model;

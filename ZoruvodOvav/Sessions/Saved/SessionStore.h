@@ -26,13 +26,14 @@ struct SessionStore {
     struct Page {
         QList<SessionInfo> sessions; // ordered by when their files changed
         bool hasMore = false;
+        QStringList problems; // one sentence for each file that no chat can be read from
     };
     Page list(qint64 first, qint64 after) const;
     std::optional<SessionInfo> info(const QString &id) const;
     QList<ToolStep> steps(const QString &id) const;
 
     // Carries on a saved session. `chain` names the agents that ask each other; without one the user speaks.
-    std::shared_ptr<Session> open(const QString &id, const std::function<QString(const Model &)> &apiKey, const ToolContext &context,
+    std::shared_ptr<Session> open(const QString &id, const std::function<QString(const Model &)> &apiKey, const CallerContext &context,
         const std::optional<QStringList> &chain = {}) const;
 
     // With a context, the user's hooks are told first.

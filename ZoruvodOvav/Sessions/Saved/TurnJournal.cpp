@@ -7,7 +7,7 @@
 #include "Records/Agent.h"
 #include "Records/Project.h"
 #include "Records/Team.h"
-#include "Sessions/Groups/TeamChats.h"
+#include "Sessions/Groups/TeamChatFile.h"
 #include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Session.h"
 #include "Sessions/Turns/TurnAccount.h"
@@ -162,23 +162,15 @@ static void append(
         chat.info.title = Session::title(prompt);
 }
 
-void TurnJournals::addToGroup(const QList<ChatRecord::Entry> &entries, const QString &folder)
+// Whether the record of a group's chat has the agent's answer. The count alone doesn't tell: it is written first.
+static bool hasAnswered(const QString &speaker, const QDateTime &since, qint64 before, const QString &folder)
 {
-    const std::shared_ptr<SessionFile> file = SessionFile::at(folder + "/chat.json");
-    file->turn({}, [&] {
-        const std::lock_guard lock(file->writing);
-        std::optional<TeamChats::Kept> chat = TeamChats::kept(folder);
-        if (!chat)
-            return;
-        chat->count += entries.size();
-        chat->updated = std::max(chat->updated, entries.last().at);
-        for (const ChatRecord::Entry &entry : entries) {
-            chat->readOutsideContent |= entry.readOutsideContent;
-            chat->readPrivateContent |= entry.readPrivateContent;
-        }
-        TeamChats::keep(*chat, folder);
-        ChatRecord{folder + "/record"}.add(entries);
-    });
+    const std::optional<TeamChats::Kept> chat = TeamChats::kept(folder);
+    using Kind = ChatRecord::Entry::Kind;
+    const auto isAnswer = [&](const ChatRecord::Entry &entry) {
+        return entry.at >= since && (entry.kind == Kind::Note || (entry.kind == Kind::Reply && entry.from == speaker));
+    };
+    return !chat || std::ranges::any_of(ChatRecord{folder + "/record"}.latest(chat->count - before, 0), isAnswer);
 }
 
 // Nothing when the chat needs no account of the turn.
@@ -202,9 +194,8 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
     const qint64 before = JsonObject::integer(beginning, "before").value_or(0);
     const TurnJournals::Kept kept{.workspace = Workspaces::current(), .prompt = prompt, .at = *at};
     if (!speaker.isEmpty()) {
-        const std::optional<TeamChats::Kept> chat = TeamChats::kept(folder);
-        if (!account.isEmpty() && chat && chat->count == before) // else the agent had answered
-            TurnJournals::addToGroup(journal.entries(told, speaker), folder);
+        if (!account.isEmpty() && !hasAnswered(speaker, *at, before, folder))
+            TeamChatFile::addLate([&] { return journal.entries(told, speaker); }, folder);
         return kept;
     }
     if (account.isEmpty())

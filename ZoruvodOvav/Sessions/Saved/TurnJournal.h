@@ -49,7 +49,4 @@ struct Kept {
 // a group chat.
 QList<Kept> keep(const QString &data);
 
-// Adds what was said earlier to a group chat, unless that was deleted. Agents hear it with all that came since their last word.
-void addToGroup(const QList<ChatRecord::Entry> &entries, const QString &folder);
-
 }

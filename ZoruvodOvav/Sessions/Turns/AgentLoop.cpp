@@ -179,6 +179,12 @@ private:
         for (const Source &source : reply.sources)
             if (!known.contains(source))
                 outcome_.sources.append(source);
+        keep(reply);
+    }
+    void keep(const ProviderReply &reply)
+    {
+        if (const QString text = reply.text.trimmed(); !text.isEmpty())
+            outcome_.said += (outcome_.said.isEmpty() ? "" : "\n\n") + text;
         outcome_.usage = outcome_.usage + reply.usage;
         outcome_.reply = reply;
     }
@@ -196,8 +202,7 @@ private:
                     " of its rounds of tool calls. Don't call any more tools now. Tell the user briefly what's done and what's left; they "
                     "can say \"continue\" for you to carry on in the next turn."});
         throwIfCancelled();
-        outcome_.reply = conversation_.send(results, relay_);
-        outcome_.usage = outcome_.usage + outcome_.reply.usage;
+        keep(conversation_.send(results, relay_));
     }
 
     void relay(const ProviderUpdate &update) const

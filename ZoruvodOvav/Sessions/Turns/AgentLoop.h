@@ -17,6 +17,7 @@ struct Turn {
 
 struct Outcome {
     ProviderReply reply; // the last one; a failed reply ends the turn too
+    QString said; // in all replies, also before tool calls
     Usage usage; // of all replies
     QList<Source> sources;
 };

@@ -92,7 +92,7 @@ private:
 
     void undo() const;
     void fail(const QString &logged, const QString &reason) const;
-    void record(const ProviderReply &reply, const Usage &usage);
+    void record(const AgentLoop::Outcome &outcome);
     QList<ToolStep> steps() const;
     void recordInMainChat(const QString &reply);
     void clearInbox(bool isSaved);
@@ -192,11 +192,12 @@ TurnResult Session::Turn::run()
         fail("too many rounds", "The model kept asking for tools.");
         throw Failure(tooManyRounds);
     } else {
-        record(reply, outcome->usage);
+        record(*outcome);
         makeRoom();
     }
     return {
         .reply = reply,
+        .said = outcome->said,
         .usage = outcome->usage,
         .cost = Prices::cost(outcome->usage, session_.model),
         .sources = outcome->sources,
@@ -298,21 +299,22 @@ QString Session::Turn::shownPrompt() const
     return (ran ? '/' + *ran + ' ' : QString()) + prompt_.text;
 }
 
-void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
+void Session::Turn::record(const AgentLoop::Outcome &outcome)
 {
+    const Usage &usage = outcome.usage;
     session_.noteTimes(said_, at_);
     {
         const std::lock_guard lock(session_.mutex_);
         SavedSession &chat = session_.state_.saved;
         chat.steps += steps();
-        chat.contextTokens = reply.contextTokens();
+        chat.contextTokens = outcome.reply.contextTokens();
         if (chat.info.title.isEmpty())
             chat.info.title = Session::title(shownPrompt());
         if (session_.isMainChat())
             chat.marks.append({.history = history_, .said = said_, .tokens = before_.saved.contextTokens});
     }
     if (session_.isMainChat())
-        recordInMainChat(reply.text);
+        recordInMainChat(outcome.said);
     const bool isSaved = session_.save(onEvent_);
     endJournal();
     if (session_.isMainChat())
@@ -320,7 +322,7 @@ void Session::Turn::record(const ProviderReply &reply, const Usage &usage)
     trail_.write("finished",
         {{"input", usage.input}, {"cachedInput", usage.cachedInput}, {"output", usage.output}, {"contextTokens", session_.contextTokens()},
             {"seconds", std::chrono::duration_cast<std::chrono::seconds>(BootClock::now() - begun_).count()}});
-    fire(HookEvent::Kind::TurnEnd, {{"prompt", prompt_.text}, {"reply", reply.text}});
+    fire(HookEvent::Kind::TurnEnd, {{"prompt", prompt_.text}, {"reply", outcome.said}});
 }
 
 QList<ToolStep> Session::Turn::steps() const

@@ -1,15 +1,46 @@
-#include "AIs/Keys/KeyHealth.h"
+#include "AIs/Keys/ModelBackups.h"
+
+#include "Platform/Failure.h"
 #include "Platform/Preferences.h"
 #include "Providers/Media/ImageRequest.h"
 #include "Providers/Media/VideoRequest.h"
 #include "Providers/Providers.h"
 
-bool KeyHealth::allowsBackups()
+ModelBackups::ModelBackups(KeyRing &keys, const QString &models, const QString &standIns) :
+    keys_(keys), models_(models), standInsFile_(standIns)
+{
+    set_standIns(ModelStandIns::all(standInsFile_));
+    References displaced;
+    for (const auto &[category, reference] : Preferences::shared().value("defaultsGivenWay").toMap().asKeyValueRange())
+        displaced[category] = reference.toString();
+    set_displaced(displaced);
+}
+
+QString ModelBackups::keyName(const QString &provider)
+{
+    const Provider *found = Providers::named(provider);
+    return found ? found->keyName() : provider;
+}
+
+void ModelBackups::endStandIn(const QString &provider)
+{
+    References standIns = this->standIns();
+    if (standIns.remove(provider.toLower()) == 0)
+        return;
+    set_standIns(standIns);
+    try {
+        ModelStandIns::set({}, provider, standInsFile_);
+    } catch (const Failure &) {
+        // The stand-in then goes on until it is cleared again.
+    }
+}
+
+bool ModelBackups::allowsBackups()
 {
     return Preferences::shared().flag("allowsModelBackups", true);
 }
 
-bool KeyHealth::works(const QString &provider) const
+bool ModelBackups::works(const QString &provider) const
 {
     const QString name = keyName(provider);
     return name.isEmpty() || (keys_.has(name) && !isInTrouble(name));
@@ -31,7 +62,7 @@ static bool isKnown(const AddedModel &model)
     return false;
 }
 
-std::optional<AddedModel> KeyHealth::backup(ModelCategory category, ModelQuality quality, const QString &failing) const
+std::optional<AddedModel> ModelBackups::backup(ModelCategory category, ModelQuality quality, const QString &failing) const
 {
     if (!allowsBackups())
         return {};
@@ -42,19 +73,19 @@ std::optional<AddedModel> KeyHealth::backup(ModelCategory category, ModelQuality
     return {};
 }
 
-std::optional<AddedModel> KeyHealth::backup(const Model &failing) const
+std::optional<AddedModel> ModelBackups::backup(const Model &failing) const
 {
     const std::optional<AddedModel> added = AddedModels::named(failing.reference(), models_);
     const bool isGraded = added && added->category == ModelCategory::Text;
     return backup(ModelCategory::Text, isGraded ? added->quality : ModelQuality::Standard, failing.provider);
 }
 
-std::optional<AddedModel> KeyHealth::backup(const AddedModel &failingDefault) const
+std::optional<AddedModel> ModelBackups::backup(const AddedModel &failingDefault) const
 {
     return backup(failingDefault.category, failingDefault.quality, failingDefault.provider);
 }
 
-void KeyHealth::use(const AddedModel &backup, const Model &failing)
+void ModelBackups::use(const AddedModel &backup, const Model &failing)
 {
     ModelStandIns::set(backup.reference(), failing.provider, standInsFile_);
     References standIns = this->standIns();
@@ -66,14 +97,14 @@ void KeyHealth::use(const AddedModel &backup, const Model &failing)
     Preferences::shared().remove("model");
 }
 
-std::optional<Model> KeyHealth::standIn(const Model &model) const
+std::optional<Model> ModelBackups::standIn(const Model &model) const
 {
     const QString reference = standIns().value(model.provider.toLower());
     const std::optional<Model> found = reference.isEmpty() ? std::nullopt : Providers::model(reference);
     return found && works(found->provider) ? found : std::nullopt;
 }
 
-std::optional<QString> KeyHealth::standInName(const QString &provider) const
+std::optional<QString> ModelBackups::standInName(const QString &provider) const
 {
     const QString reference = standIns().value(provider.toLower());
     if (reference.isEmpty())
@@ -82,14 +113,14 @@ std::optional<QString> KeyHealth::standInName(const QString &provider) const
     return added ? added->name : reference;
 }
 
-void KeyHealth::makeDefault(const AddedModel &backup)
+void ModelBackups::makeDefault(const AddedModel &backup)
 {
     rememberDefault(backup);
     AddedModels::makeDefault(backup.reference(), models_);
 }
 
 // The user's own default is the one that gave way first, until it is settled.
-void KeyHealth::rememberDefault(const AddedModel &backup)
+void ModelBackups::rememberDefault(const AddedModel &backup)
 {
     const std::optional<AddedModel> usual = AddedModels::defaultModel(backup.category, models_);
     if (!displaced().contains(nameOf(backup.category)) && usual && usual->reference() != backup.reference() &&
@@ -97,7 +128,7 @@ void KeyHealth::rememberDefault(const AddedModel &backup)
         displace(backup.category, usual->reference());
 }
 
-void KeyHealth::displace(ModelCategory category, const std::optional<QString> &usual)
+void ModelBackups::displace(ModelCategory category, const std::optional<QString> &usual)
 {
     References displaced = this->displaced();
     if (usual)
@@ -111,7 +142,7 @@ void KeyHealth::displace(ModelCategory category, const std::optional<QString> &u
     Preferences::shared().set("defaultsGivenWay", kept.isEmpty() ? QVariant() : kept);
 }
 
-QList<KeyHealth::Return> KeyHealth::returns() const
+QList<ModelBackups::Return> ModelBackups::returns() const
 {
     QList<Return> returns;
     for (const ModelCategory category : allValues<ModelCategory>()) {
@@ -124,14 +155,14 @@ QList<KeyHealth::Return> KeyHealth::returns() const
     return returns;
 }
 
-void KeyHealth::settle(const Return &offer, bool switchesBack)
+void ModelBackups::settle(const Return &offer, bool switchesBack)
 {
     if (switchesBack)
         AddedModels::makeDefault(offer.usual.reference(), models_);
     displace(offer.usual.category, {});
 }
 
-QList<KeyHealth::FailingDefault> KeyHealth::defaultsInTrouble() const
+QList<ModelBackups::FailingDefault> ModelBackups::defaultsInTrouble() const
 {
     QList<FailingDefault> failing;
     for (const ModelCategory category : {ModelCategory::Image, ModelCategory::Video, ModelCategory::Music})
@@ -140,7 +171,7 @@ QList<KeyHealth::FailingDefault> KeyHealth::defaultsInTrouble() const
     return failing;
 }
 
-std::optional<KeyHealth::Standing> KeyHealth::standing(const AddedModel &model, const QList<AddedModel> &all) const
+std::optional<ModelBackups::Standing> ModelBackups::standing(const AddedModel &model, const QList<AddedModel> &all) const
 {
     const QString name = keyName(model.provider);
     if (cannotReach(name))
