@@ -2,6 +2,8 @@
 # make bench measures what has to be fast; make gallery writes pictures of the screens into build/gallery.
 # make vendors starts the application with played vendors, on a home of its own in build/vendors: the agents there cost nothing.
 # make cloud does the same with a played Pellar Cloud beside them, which says what can be typed to it.
+# make trials lets agents do a few real jobs and tells what came of them. That costs money: some cents each, with the keys in variables
+# such as ANTHROPIC_API_KEY. make trials MODEL=anthropic/… TRIALS="packing letter" does some of them with that model.
 # make debug builds for a debugger, into build/debug, with the sanitizers for addresses and undefined behaviour, and runs every test so.
 # make release HOST=updates.example.org KEY=key.pem makes a new version that installed ones take for their update: see README.md.
 # make race runs the tests of tasks and sessions under the thread sanitizer, in a build of its own.
@@ -13,7 +15,7 @@ export CCACHE_BASEDIR := $(CURDIR)
 export CCACHE_NOHASHDIR := 1
 export CCACHE_SLOPPINESS := time_macros
 
-.PHONY: run test bench gallery vendors cloud debug race release program
+.PHONY: run test bench gallery vendors cloud trials debug race release program
 
 run: program
 	$(BUILD)/bin/pellar
@@ -30,6 +32,9 @@ gallery: program
 
 vendors cloud: program $(BUILD)/testPackages
 	$(BUILD)/bin/vendors $(filter cloud,$@) $(BUILD)/vendors $(BUILD)/bin/pellar
+
+trials: program
+	$(BUILD)/bin/trials $(if $(MODEL),--model $(MODEL)) $(TRIALS)
 
 # What the graphics and web libraries free late, or by another size, isn't ours.
 debug: $(BUILD)/testPackages

@@ -1,4 +1,3 @@
-#include "App/EndSignals.h"
 #include "App/Instance.h"
 #include "App/Life.h"
 #include "App/ShaderCache.h"
@@ -6,6 +5,7 @@
 #include "PellarUpdater/ReplacedProgram.h"
 #include "PellarUpdater/UpdatePolicy.h"
 #include "Platform/DataFolder.h"
+#include "Platform/EndSignals.h"
 #include "Platform/Failure.h"
 #include "Platform/ThisProgram.h"
 #include "Settings/Quitting.h"

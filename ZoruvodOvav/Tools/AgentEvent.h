@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QString>
+#include "Providers/ToolCall.h"
+
 #include <functional>
 #include <memory>
 #include <variant>
@@ -26,6 +27,7 @@ struct AgentEvent {
         QString summary;
         bool succeeded = false;
         QString output;
+        std::optional<::ToolCall> call{}; // as the model made it; absent for what no tool did
         bool operator==(const ToolResult &) const = default;
     };
     struct Status {

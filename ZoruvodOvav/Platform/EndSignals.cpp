@@ -1,4 +1,4 @@
-#include "App/EndSignals.h"
+#include "Platform/EndSignals.h"
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
