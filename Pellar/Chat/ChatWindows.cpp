@@ -1,6 +1,7 @@
 #include "Chat/ChatWindows.h"
 
 #include "AIs/ChosenModel.h"
+#include "Chat/NewWork.h"
 #include "Chat/OpenChats.h"
 #include "Platform/Text.h"
 
@@ -22,12 +23,9 @@ static QString titleOf(const QString &title, const QString &subtitle)
 
 void ChatWindows::start(const QString &text, const QStringList &files)
 {
-    const QList<Agent> agents = Agents::discover().agents;
-    const auto chief = std::ranges::find(agents, true, &Agent::isChiefOfStaff);
-    const bool hasChief = chief != agents.end();
-    const Model model = (hasChief ? chief->brain() : std::nullopt).value_or(ChosenModel::current());
-    const Conversation::Kind kind =
-        hasChief ? Conversation::Kind(NewAgentChat{.agent = *chief}) : Conversation::Kind(NewModelChat{.model = model});
+    const ChatKind kind = newWork();
+    const auto *chief = std::get_if<NewAgentChat>(&kind);
+    const Model model = (chief ? chief->agent.brain() : std::nullopt).value_or(ChosenModel::current());
     auto chat = std::make_unique<Conversation>(kind);
     chat->send(text, files);
     const QString title = text.isEmpty() ? QFileInfo(files.value(0)).fileName() : Text::first(text.simplified(), 60);

@@ -31,9 +31,8 @@ QString CommsWindows::frameName(const QString &workspace) const
 }
 
 // The window is on its way out, and goes before what it shows.
-void CommsWindows::forget(const QList<Workspace> &allBut)
+void CommsWindows::forget(const QString &workspace)
 {
-    for (const QString &handle : hubs_.keys())
-        if (std::ranges::find(allBut, handle, &Workspace::handle) == allBut.end())
-            hubs_.take(handle)->deleteLater();
+    if (CommsHub *hub = hubs_.take(workspace))
+        hub->deleteLater();
 }

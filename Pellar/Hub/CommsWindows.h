@@ -24,7 +24,7 @@ private:
     QString title(const Workspace &workspace) const override { return workspace.name + " - Communications Hub"; }
     View view(const Workspace &workspace) override;
     QString frameName(const QString &workspace) const override;
-    void forget(const QList<Workspace> &allBut) override;
+    void forget(const QString &workspace) override;
 
     QHash<QString, CommsHub *> hubs_; // by the workspace's handle
 };

@@ -57,8 +57,8 @@ void Quitting::reset()
         throw Failure("The data folder couldn't be made: " + data + ".");
     Preferences::shared().wipe();
     // What can't be deleted of these hurts nobody.
-    for (const auto place : {QStandardPaths::AppDataLocation, QStandardPaths::CacheLocation})
-        QDir(QStandardPaths::writableLocation(place) + "/QtWebEngine").removeRecursively(); // cookies and what else pages have kept
+    for (const QString &kept : {ThisProgram::webFolder(), QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/QtWebEngine"})
+        QDir(kept).removeRecursively(); // cookies and what else pages have kept
     for (const char *pictures : {"/PageShots", "/Previews"})
         QDir(ThisProgram::cacheFolder() + pictures).removeRecursively();
 }

@@ -38,6 +38,7 @@ QtObject {
     readonly property color mint: isLight ? "#00B8AE" : "#63E6E2"
     readonly property color teal: isLight ? "#2A9FB8" : "#40C8E0"
     readonly property color cyan: isLight ? "#2C9BD6" : "#64D2FF"
+    readonly property color blue: isLight ? "#1F74E8" : "#3D94FF"
     readonly property color purple: isLight ? "#A24BD0" : "#BF5AF2"
 
     // Fills and edges that change from top to bottom: for a Plate.

@@ -1,5 +1,6 @@
 #include "Window/Navigation.h"
 
+#include "Browser/BrowserWindows.h"
 #include "Chat/ChatWindows.h"
 #include "Hub/CommsWindows.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -192,7 +193,7 @@ void Navigation::openConversation(Conversation *chat)
         state_->personnel()->adopt(std::move(released), *agent);
         return;
     }
-    if (!ChatWindows::shared().comeForward(chat))
+    if (!ChatWindows::shared().comeForward(chat) && !BrowserWindows::shared().comeForward(chat))
         CommsWindows::shared().show(chat);
 }
 

@@ -1,4 +1,4 @@
-#include "Browser.h"
+#include "DesktopBrowser.h"
 #include "Creations/OpenCreation.h"
 #include "Failing.h"
 #include "Platform/Files.h"
@@ -18,13 +18,13 @@ TEST(Creations, OpenAsTheirBlueprintSays)
         return Workspaces::within({.folder = folder.path()},
             [&] { return Creations::open({.handle = "shop", .blueprint = "site", .folder = folder.path()}, false); });
     };
-    const Browser browser("http");
+    const DesktopBrowser browser("http");
     const std::optional<Service> preview = open("serve: .\nopen: exit 1");
     ASSERT_TRUE(preview);
     EXPECT_EQ(browser.opened, QStringList{preview->address});
     EXPECT_EQ(Services::stop("shop"), 1);
 
-    const Browser desktop("file");
+    const DesktopBrowser desktop("file");
     Files::write(folder.filePath("notes.md"), "Notes");
     Files::write(folder.filePath("start.sh"), "echo");
     open("open: open notes.md");

@@ -1,4 +1,4 @@
-#include "Browser.h"
+#include "DesktopBrowser.h"
 #include "Markdown/Reply.h"
 #include "Screen.h"
 
@@ -66,7 +66,7 @@ TEST(ReplyText, IsReadOutAsItIsWritten)
 
 TEST(ReplyText, OpensLinksAndObeysNoHTML)
 {
-    const Browser browser("https");
+    const DesktopBrowser browser("https");
     Screen screen("Markdown/ReplyText", {{"text", "[Go there](https://example.com/a) <img src=\"file:///a.png\"><b>x</b>"}});
     QQuickItem *words = screen.named("Go there <img src=\"file:///a.png\"><b>x</b>");
     ASSERT_NE(words, nullptr);

@@ -1,5 +1,6 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Preferences.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Shared/Workspaces/WorkspaceWindows.h"
 
 #include <QTest>
@@ -46,7 +47,9 @@ TEST(WorkspaceWindows, FollowTheWorkspacesThatExist)
 
     Workspaces::open(before, false, data);
     QDir(studio.folder).removeRecursively();
-    desks.follow();
+    desks.follow(); // a folder that can't be read looks the same
+    EXPECT_EQ(shown("Atelier Desk"), window);
+    emit WorkspaceChanges::shared().removed("studio");
     EXPECT_FALSE(shown("Atelier Desk"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
 }

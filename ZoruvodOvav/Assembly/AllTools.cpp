@@ -23,6 +23,7 @@
 #include "KnowledgeTools/RemoveKnowledgeTool.h"
 #include "KnowledgeTools/SearchKnowledgeTool.h"
 #include "KnowledgeTools/WriteKnowledgeTool.h"
+#include "WebTools/UseBrowserTool.h"
 #include "WebTools/ViewPageTool.h"
 #include "WebTools/WebFetchTool.h"
 #include "WorkTools/AssignTasksTool.h"
@@ -54,6 +55,7 @@ Tools::List allTools()
         WriteFileTool,
         EditFileTool,
         WebFetchTool,
+        UseBrowserTool,
         SkillTool,
         StartCreationTool,
         OpenCreationTool,

@@ -24,6 +24,7 @@ struct PermissionRequest {
     QStringList wideRules{}; // broader rules that may be offered too
     QString plain{}; // the question in plain words; may be empty
     bool onlyReads = false;
+    bool holdsForSession = false; // a yes also allows all later ones like it in the session
     bool operator==(const PermissionRequest &) const = default;
 };
 

@@ -104,6 +104,7 @@ RulesFile RulesFile::builtIn(const Workspace &workspace, const QStringList &fold
     const Places places{
         {"workspace", resolved({workspace.folder})},
         {"data", resolved({DataFolder::path()})},
+        {"web", resolved({ThisProgram::webFolder()})},
         {"folder", resolved(file.folders + folders)},
     };
     for (const auto &[name, list] : lists) {

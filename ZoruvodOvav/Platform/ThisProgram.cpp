@@ -54,6 +54,11 @@ QString ThisProgram::privateFolder()
     return folder;
 }
 
+QString ThisProgram::webFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) + "/QtWebEngine"; // the engine's own place
+}
+
 QString ThisProgram::resource(const QString &name)
 {
     return QCoreApplication::applicationDirPath() + "/Resources/" + name;

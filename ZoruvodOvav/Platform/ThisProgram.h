@@ -24,6 +24,9 @@ QString cacheFolder();
 // A folder of the user's own for files that don't outlast their use, readable by nobody else.
 QString privateFolder();
 
+// Where web pages keep cookies and what else they keep. Not made here.
+QString webFolder();
+
 // A file or folder that comes with the program: "config/instructions.md".
 QString resource(const QString &name);
 

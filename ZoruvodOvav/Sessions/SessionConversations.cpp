@@ -48,6 +48,13 @@ void SessionConversations::takeUp(const QMap<QString, QString> &saved)
         saved_.remove(handle);
 }
 
+// The browser beside a chat is the user's: it is for the agent that the user talks to there, and no other.
+static CallerContext withoutBrowser(CallerContext context)
+{
+    context.browser = nullptr;
+    return context;
+}
+
 SessionConversations::SessionPointer SessionConversations::begin(
     const Agent &agent, const Model &model, const Beginning &how, const ToolContext &context) const
 {
@@ -56,7 +63,7 @@ SessionConversations::SessionPointer SessionConversations::begin(
         .model = model,
         .apiKey = context.apiKey(model),
         .folder = agent.folder.value_or(folder_),
-        .context = context,
+        .context = withoutBrowser(context),
         .store = store_,
         .chain = how.chain,
         .project = project_,
@@ -72,7 +79,7 @@ SessionConversations::SessionPointer SessionConversations::reopen(
     if (id.isEmpty() || !store_)
         return nullptr;
     try {
-        const SessionPointer session = store_->open(id, context.apiKey, context, chain);
+        const SessionPointer session = store_->open(id, context.apiKey, withoutBrowser(context), chain);
         return session->agent.handle == agent.handle ? session : nullptr;
     } catch (const Failure &) {
         return nullptr;

@@ -24,6 +24,7 @@ struct BrowserRequest {
     struct Click {
         Tab tab;
         qint64 element = 0;
+        QString site; // which the user lets the agent use; nothing is done on a page of another one
         bool operator==(const Click &) const = default;
     };
     struct Type {
@@ -31,6 +32,7 @@ struct BrowserRequest {
         qint64 element = 0;
         QString text;
         bool enter = false;
+        QString site; // as for a click
         bool operator==(const Type &) const = default;
     };
     struct Scroll {
@@ -74,6 +76,7 @@ struct BrowserRequest {
     struct Forget {
         std::optional<QUrl> url;
         std::optional<QString> folder;
+        qsizetype most = 0; // the folder stays when it holds more than this: nobody has agreed to that
         bool operator==(const Forget &) const = default;
     };
     struct Tabs {
@@ -141,5 +144,8 @@ struct BrowserTrouble : Failure {
 class BrowserHost {
 public:
     virtual ~BrowserHost() = default;
-    virtual BrowserAnswer carryOut(const BrowserRequest &request) = 0; // blocks
+    // Both block.
+    virtual BrowserAnswer carryOut(const BrowserRequest &request) = 0;
+    // The host of the site whose page is in a tab right now, as the page itself has it; empty for a page of no site.
+    virtual QString site(const BrowserRequest::Tab &tab) = 0;
 };

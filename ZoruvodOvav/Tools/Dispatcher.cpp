@@ -55,6 +55,7 @@ ToolOutput Dispatch::run()
     throwIfCancelled();
     ToolContext own = context_;
     own.sandbox = sandbox_;
+    own.judged = request_;
     const ToolOutput output = tool_.run(input_, own);
     marks(output);
     fire(Kind::ToolAfter, {{"summary", output.summary}, {"succeeded", output.succeeded ? "true" : "false"}});
@@ -124,7 +125,8 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
     approval.subject = request_->subject;
     approval.question = request_->question + (isCareful ? " (This session has read outside content.)" : "");
     approval.preview = request_->preview;
-    approval.rules = !isCareful ? rules : isFetch ? QStringList() : Permissions::suggestedRules(*request_);
+    if (!request_->holdsForSession) // else each yes is an "always"
+        approval.rules = !isCareful ? rules : isFetch ? QStringList() : Permissions::suggestedRules(*request_);
     approval.wideRules = approval.rules.isEmpty() ? QStringList() : request_->wideRules;
     approval.userOnly = context_.permissions->isUserOnly(*request_, context_.folder);
     approval.forSession = isCareful;
@@ -147,6 +149,8 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
 
 void Dispatch::keep(const ApprovalAnswer &answer, bool forSession) const
 {
+    if (request_->holdsForSession && !answer.isNo())
+        return context_.sessionRules->add(Permissions::suggestedRules(*request_));
     const auto *always = std::get_if<ApprovalAnswer::Always>(&answer.answer);
     if (!always)
         return;

@@ -73,7 +73,7 @@ bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const
         return !request.onlyReads || context.browser; // what was read could leave through the browser
     if (request.tool == "WebFetch")
         return context.outsideContent->privately();
-    if (request.tool == "Routine")
+    if (request.tool == "Routine" || request.tool == "Browser")
         return true;
     if (request.tool != "Read")
         return false;

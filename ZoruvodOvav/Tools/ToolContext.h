@@ -32,6 +32,7 @@ struct ToolContext : CallerContext {
     std::optional<Project> project;
     std::shared_ptr<SessionRules> sessionRules = std::make_shared<SessionRules>();
     OnEvent report = [](const AgentEvent &) {};
+    std::optional<PermissionRequest> judged; // what the rules or the user have allowed this call to do
     std::optional<Sandbox> sandbox; // for a command that runs only because it is plain work on home ground
 
     // An event that hooks may react to: who works where, and what the caller adds.

@@ -66,14 +66,18 @@ static std::optional<QString> savePathIn(const QString &input)
     return path && !Text::trimmedOfSpaces(*path).isEmpty() ? path : std::nullopt;
 }
 
-std::optional<PermissionRequest> WebFetchTool::permissionRequest(const QString &input, const ToolContext &) const
+PermissionRequest WebFetchTool::request(const QUrl &address)
 {
-    const QUrl address = publicAddressIn(input, false); // a name can carry something out before anybody has allowed it
-    return PermissionRequest{.tool = "WebFetch",
+    return {.tool = "WebFetch",
         .subject = written(address),
         .actions = {{{address.host(QUrl::FullyEncoded)}}},
         .question = "Fetch this page?",
         .matching = PermissionRequest::Matching::Domain};
+}
+
+std::optional<PermissionRequest> WebFetchTool::permissionRequest(const QString &input, const ToolContext &) const
+{
+    return request(publicAddressIn(input, false)); // a name can carry something out before anybody has allowed it
 }
 
 QString WebFetchTool::summary(const QString &input) const

@@ -12,4 +12,7 @@ public:
     ToolOutput run(const QString &input, const ToolContext &context) const override;
     bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
     bool isLookup(const QString &input) const override;
+
+    // To read a page of the web, wherever it is shown.
+    static PermissionRequest request(const QUrl &address);
 };

@@ -5,8 +5,8 @@
 
 WorkspaceWindows::WorkspaceWindows(QSize size, QSize smallest) : size_(size), smallest_(smallest)
 {
-    for (const auto signal : {&WorkspaceChanges::renamed, &WorkspaceChanges::removed})
-        connect(&WorkspaceChanges::shared(), signal, this, &WorkspaceWindows::follow);
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::renamed, this, &WorkspaceWindows::follow);
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, &WorkspaceWindows::close);
 }
 
 Window *WorkspaceWindows::make(const Workspace &workspace)
@@ -31,18 +31,19 @@ void WorkspaceWindows::show()
     window->come();
 }
 
+// A workspace that isn't in the list may still be there: its folder may just not have been readable.
 void WorkspaceWindows::follow()
 {
-    const QList<Workspace> all = Workspaces::discover(DataFolder::path());
-    for (const QString &handle : windows_.keys()) {
-        const auto workspace = std::find_if(all.begin(), all.end(), [&](const Workspace &one) { return one.handle == handle; });
-        if (workspace != all.end()) {
-            windows_[handle]->setTitle(title(*workspace));
-            continue;
-        }
-        Window *window = windows_.take(handle);
+    for (const Workspace &workspace : Workspaces::discover(DataFolder::path()))
+        if (Window *window = windows_.value(workspace.handle))
+            window->setTitle(title(workspace));
+}
+
+void WorkspaceWindows::close(const QString &workspace)
+{
+    if (Window *window = windows_.take(workspace)) {
         window->close();
         window->deleteLater();
     }
-    forget(all);
+    forget(workspace);
 }

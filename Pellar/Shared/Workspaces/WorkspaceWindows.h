@@ -14,7 +14,7 @@ public:
     // Shows the window of the workspace on screen. It is made the first time.
     Q_INVOKABLE void show();
 
-    // Renames the windows of workspaces with a new name, and closes those of workspaces that are gone.
+    // Renames the windows of workspaces with a new name.
     void follow();
 
 protected:
@@ -22,10 +22,13 @@ protected:
     virtual View view(const Workspace &workspace) = 0;
     // Under which the window's size and place are kept; no other window may have the same.
     virtual QString frameName(const QString &workspace) const = 0;
-    // Drops what the family keeps for workspaces that aren't among these.
-    virtual void forget(const QList<Workspace> &) { }
+    // Drops what the family keeps for a workspace that was deleted, by its handle. Its window is on its way out.
+    virtual void forget(const QString &) { }
+    // Shows a window that there is, by the workspace's handle.
+    void come(const QString &workspace) { windows_.value(workspace)->come(); }
 
 private:
+    void close(const QString &workspace);
     Window *make(const Workspace &workspace);
 
     const QSize size_, smallest_;

@@ -4,12 +4,12 @@
 #include <QUrl>
 
 // Hears which addresses would be opened in the user's browser.
-class Browser : public QObject {
+class DesktopBrowser : public QObject {
     Q_OBJECT
 
 public:
-    explicit Browser(const QString &scheme) : scheme_(scheme) { QDesktopServices::setUrlHandler(scheme, this, "open"); }
-    ~Browser() override { QDesktopServices::unsetUrlHandler(scheme_); }
+    explicit DesktopBrowser(const QString &scheme) : scheme_(scheme) { QDesktopServices::setUrlHandler(scheme, this, "open"); }
+    ~DesktopBrowser() override { QDesktopServices::unsetUrlHandler(scheme_); }
     Q_SLOT void open(const QUrl &address) { opened.append(address.toString()); }
 
     QStringList opened;

@@ -1,0 +1,24 @@
+#include "Browser/Browser.h"
+
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// How long the end of a page's load holds the main thread, by the number of pages that were visited before.
+static void endLoading(benchmark::State &state)
+{
+    const QTemporaryDir folder;
+    Browser browser({.handle = "visits", .folder = folder.path()});
+    for (int page = 0; page < state.range(0); ++page)
+        browser.history()->note("A page", QUrl("http://a.invalid/" + QString::number(page)));
+    browser.history()->finish();
+    int page = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        browser.tab()->take("Another page", QUrl("http://b.invalid/" + QString::number(++page % 20)), false, 1, false, false);
+        browser.history()->finish();
+        state.ResumeTiming();
+        browser.tab()->finish();
+    }
+}
+// At most 1.2 times as long with 2,000 visits as with 20.
+BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(300)->Unit(benchmark::kMicrosecond);

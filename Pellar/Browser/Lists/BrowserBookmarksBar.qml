@@ -1,0 +1,194 @@
+import QtQuick
+import QtQuick.Layouts
+import Pellar.Browser
+import Pellar.Kit
+import Pellar.Themes
+
+// The bookmarks of a workspace in a row. Folders open below it.
+RowLayout {
+    id: bar
+
+    required property BookmarkShelf bookmarks
+
+    signal opened(url link, bool isNew)
+    signal nameWanted(var bookmark)
+
+    function open(bookmark: var, isNew: bool) {
+        inside.close()
+        if (bookmark.url !== undefined)
+            opened(bookmark.url, isNew)
+    }
+    function toggle(folder: BookmarkButton) {
+        const wasOpen = inside.opened && inside.parent === folder
+        inside.close()
+        if (wasOpen)
+            return
+        inside.parent = folder
+        inside.open()
+    }
+    function rename(bookmark: var) {
+        inside.close()
+        nameWanted(bookmark)
+    }
+
+    height: 30
+    spacing: 2
+
+    Flickable {
+        Layout.fillWidth: true
+        Layout.fillHeight: true
+        contentWidth: row.width
+        flickableDirection: Flickable.HorizontalFlick
+        boundsBehavior: Flickable.StopAtBounds
+        clip: true
+        FingerDrag { }
+
+        Row {
+            id: row
+            height: 30
+            leftPadding: 4
+            rightPadding: 4
+            spacing: 2
+
+            Words {
+                anchors.verticalCenter: parent.verticalCenter
+                visible: marks.count === 0
+                leftPadding: 6
+                rightPadding: 6
+                text: "Pages kept with the star in the address bar are listed here."
+                font.pixelSize: 11
+                color: Theme.tertiary
+            }
+            Repeater {
+                id: marks
+                model: bar.bookmarks.rows
+                delegate: BookmarkButton {
+                    id: mark
+                    required property var row
+                    anchors.verticalCenter: parent.verticalCenter
+                    bookmark: row
+                    dragged: bar.bookmarks.dragged(row.id)
+                    onClicked: isFolder ? bar.toggle(mark) : bar.open(bookmark, false)
+                    // On its left edge things are dropped before a folder, elsewhere into it.
+                    onDropped: (text, x) => {
+                        const isInside = isFolder && x > 12 && !bar.bookmarks.isFolderDragged(text)
+                        bar.bookmarks.drop(text, isInside ? bookmark.id : "", isInside ? "" : bookmark.id)
+                    }
+                    onMenuWanted: (isFolder ? folderMenu : pageMenu).createObject(mark, { bookmark: bookmark }).popup()
+                }
+            }
+            DropArea {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 60
+                height: 24
+                onDropped: drop => bar.bookmarks.drop(drop.text, "", "")
+            }
+        }
+    }
+    PanelIconButton {
+        Layout.rightMargin: 8
+        symbol: "folder.badge.plus"
+        help: "New bookmarks folder"
+        onClicked: bar.rename(bar.bookmarks.makeFolder())
+    }
+
+    Popover {
+        id: inside
+        readonly property string folder: parent?.bookmark?.id ?? ""
+        Column {
+            width: 268
+            spacing: 2
+            Repeater {
+                id: children
+                model: (bar.bookmarks.all, bar.bookmarks.inside(inside.folder))
+                delegate: BookmarkButton {
+                    id: mark
+                    required property var modelData
+                    width: 268
+                    isRow: true
+                    bookmark: modelData
+                    dragged: bar.bookmarks.dragged(modelData.id)
+                    onClicked: bar.open(bookmark, false)
+                    onDropped: text => bar.bookmarks.drop(text, inside.folder, bookmark.id)
+                    onMenuWanted: pageMenu.createObject(mark, { bookmark: bookmark, holder: inside.folder }).popup()
+                }
+            }
+            Words {
+                width: parent.width
+                visible: children.count === 0
+                padding: 8
+                text: "Drag a bookmark onto the folder, or choose Move to from a bookmark's menu."
+                font.pixelSize: 12
+                color: Theme.secondary
+                wrapMode: Text.Wrap
+            }
+        }
+    }
+    Component {
+        id: pageMenu
+        PopMenu {
+            id: menu
+
+            property var bookmark
+            property string holder // the folder that it lies in
+
+            onClosed: destroy()
+
+            PopMenuItem { text: "Open in New Tab"; onTriggered: bar.open(menu.bookmark, true) }
+            PopMenuLine { }
+            PopMenuItem { text: "Rename…"; onTriggered: bar.rename(menu.bookmark) }
+            PopMenu {
+                id: places
+                title: "Move to"
+                PopMenuItem { text: "Bookmarks Bar"; enabled: menu.holder !== ""; onTriggered: bar.bookmarks.move(menu.bookmark.id, "", "") }
+                Instantiator {
+                    model: bar.bookmarks.folders
+                    delegate: PopMenuItem {
+                        required property var modelData
+                        text: modelData.title
+                        enabled: menu.holder !== modelData.id
+                        onTriggered: bar.bookmarks.move(menu.bookmark.id, modelData.id, "")
+                    }
+                    onObjectAdded: (at, item) => places.addItem(item)
+                }
+            }
+            PopMenuLine { }
+            PopMenuItem { text: "Remove"; isDestructive: true; onTriggered: bar.bookmarks.remove(menu.bookmark.id) }
+        }
+    }
+    Component {
+        id: folderMenu
+        PopMenu {
+            id: menu
+
+            property var bookmark
+
+            onClosed: destroy()
+
+            PopMenuItem { text: "Rename…"; onTriggered: bar.rename(menu.bookmark) }
+            PopMenuLine { }
+            PopMenuItem {
+                text: "Remove"
+                isDestructive: true
+                onTriggered: {
+                    if (menu.bookmark.children.length === 0)
+                        bar.bookmarks.remove(menu.bookmark.id)
+                    else
+                        removal.createObject(bar, { bookmark: menu.bookmark }).open()
+                }
+            }
+        }
+    }
+    Component {
+        id: removal
+        Question {
+            property var bookmark
+            title: "Remove “" + bookmark.title + "”?"
+            words: "The folder goes with the " + bookmark.children.length + " bookmarks in it."
+            action: "Remove"
+            isDestructive: true
+            onAgreed: bar.bookmarks.remove(bookmark.id)
+            onClosed: destroy()
+        }
+    }
+}

@@ -1,0 +1,151 @@
+#include "Browser/PageScript.h"
+
+// A page can give elements the names of the document's own members, so these are taken from the prototype.
+static const QString script = R"((work => {
+    const own = globalThis[Symbol.for('pellar')] ??= { elements: [], secrets: new WeakSet() }
+    const all = selector => Document.prototype.querySelectorAll.call(document, selector)
+    const member = name => Reflect.get(Document.prototype, name, document)
+    const line = (text, most) => String(text).replace(/\s+/g, ' ').trim().slice(0, most)
+    const typeOf = element => String(element.type || '').toLowerCase()
+    const isSecret = element => own.secrets.has(element) || /-password$/.test(element.getAttribute('autocomplete') || '')
+    for (const field of all('input[type=password]'))
+        own.secrets.add(field) // also when the page shows its letters later
+
+    const interactive = 'a[href], button, input:not([type=hidden]), textarea, select, summary, [role=button], [role=link], [role=tab], ' +
+        '[role=menuitem], [role=option], [role=checkbox], [role=radio], [role=row], [contenteditable=""], [contenteditable=true], [onclick]'
+
+    const kindOf = element => {
+        const tag = element.tagName.toLowerCase(), role = element.getAttribute('role') || '', type = typeOf(element)
+        if (tag === 'a' || role === 'link')
+            return 'link'
+        if (tag === 'input')
+            return ['checkbox', 'radio'].includes(type) ? type : ['submit', 'button', 'reset', 'image'].includes(type) ? 'button' : 'field'
+        if (tag === 'textarea' || element.isContentEditable)
+            return 'field'
+        if (tag === 'select')
+            return 'choice'
+        if (['row', 'tab', 'checkbox', 'radio'].includes(role))
+            return role
+        return ['option', 'menuitem'].includes(role) ? 'option' : 'button'
+    }
+    const labelOf = (element, kind) => line(element.getAttribute('aria-label') || element.labels?.[0]?.innerText ||
+        (kind !== 'field' && element.innerText) || element.placeholder || element.title || element.name || element.alt ||
+        (kind === 'button' && element.value) || '', 140)
+    const valueOf = (element, kind) => {
+        switch (kind) {
+        case 'link':
+            return typeof element.href === 'string' ? element.href : ''
+        case 'field':
+            if (element.isContentEditable)
+                return element.innerText.trim().slice(0, 200)
+            return isSecret(element) ? (element.value ? '(filled in)' : '') : String(element.value).slice(0, 200)
+        case 'choice':
+            return (element.selectedOptions[0]?.text || '').trim()
+        case 'checkbox':
+        case 'radio':
+            return element.checked || element.getAttribute('aria-checked') === 'true' ? 'on' : 'off'
+        }
+        return ''
+    }
+    const numbered = () => {
+        const element = own.elements[work.n - 1]
+        if (!element?.isConnected)
+            return null
+        element.scrollIntoView({ block: 'center', behavior: 'instant' })
+        return element
+    }
+
+    const works = {
+        where() {
+            const origin = self.origin === 'null' ? location.origin : self.origin // an empty window is its opener's
+            return origin === 'null' ? location.hostname : new URL(origin).hostname
+        },
+        read() {
+            own.elements = []
+            const elements = []
+            for (const element of all(interactive)) {
+                const box = element.getBoundingClientRect(), style = getComputedStyle(element)
+                if (box.width < 2 || box.height < 2 || element.disabled || style.visibility === 'hidden' || style.display === 'none')
+                    continue
+                const kind = kindOf(element), label = labelOf(element, kind)
+                if (!label && kind !== 'field')
+                    continue
+                elements.push({ n: own.elements.push(element), kind, label, value: valueOf(element, kind) })
+                if (elements.length === 400)
+                    break
+            }
+            return { title: member('title'), url: location.href, text: (member('body')?.innerText || '').slice(0, 1000000), elements }
+        },
+        click() {
+            const element = numbered()
+            if (!element)
+                return null
+            const box = element.getBoundingClientRect()
+            const how = { bubbles: true, cancelable: true, composed: true, view: window, button: 0, clientX: box.left + box.width / 2,
+                clientY: box.top + box.height / 2 }
+            element.dispatchEvent(new PointerEvent('pointerdown', how))
+            element.dispatchEvent(new MouseEvent('mousedown', how))
+            element.dispatchEvent(new PointerEvent('pointerup', how))
+            element.dispatchEvent(new MouseEvent('mouseup', how))
+            if (element instanceof HTMLElement)
+                HTMLElement.prototype.click.call(element)
+            else
+                element.dispatchEvent(new MouseEvent('click', how))
+            return line(element.getAttribute('aria-label') || element.innerText || (!isSecret(element) && element.value) || element.tagName, 80)
+        },
+        type() {
+            const element = own.elements[work.n - 1]
+            if (element?.isConnected && (typeOf(element) === 'password' || isSecret(element)))
+                return 'password'
+            if (!numbered())
+                return null
+            element.focus()
+            const tell = name => element.dispatchEvent(new Event(name, { bubbles: true }))
+            if (element instanceof HTMLSelectElement) {
+                const wanted = work.text.trim().toLowerCase(), options = [...element.options]
+                const option = options.find(one => one.text.trim().toLowerCase() === wanted) ||
+                    options.find(one => one.text.toLowerCase().includes(wanted))
+                if (!option)
+                    return 'choices:' + options.slice(0, 40).map(one => one.text.trim()).join(' | ')
+                element.selectedIndex = option.index
+                tell('input')
+                tell('change')
+            } else if (element.isContentEditable) {
+                Document.prototype.execCommand.call(document, 'selectAll')
+                Document.prototype.execCommand.call(document, 'insertText', false, work.text)
+            } else {
+                const type = element instanceof HTMLTextAreaElement ? HTMLTextAreaElement : HTMLInputElement
+                Object.getOwnPropertyDescriptor(type.prototype, 'value').set.call(element, work.text)
+                tell('input')
+                tell('change')
+            }
+            if (work.enter) {
+                const key = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true }
+                const isFree = element.dispatchEvent(new KeyboardEvent('keydown', key))
+                element.dispatchEvent(new KeyboardEvent('keypress', key))
+                element.dispatchEvent(new KeyboardEvent('keyup', key))
+                if (isFree && element.form)
+                    HTMLFormElement.prototype.requestSubmit.call(element.form)
+            }
+            return 'ok'
+        },
+        scroll() {
+            scrollBy({ top: innerHeight * (work.down ? 0.85 : -0.85), behavior: 'instant' })
+            return true
+        },
+    }
+    try {
+        if (location.protocol === 'file:')
+            return JSON.stringify({ file: { title: member('title'), url: location.href } })
+        if ('site' in work && work.site !== works.where())
+            return JSON.stringify({ isMoved: true })
+        return JSON.stringify({ answer: works[work.work]() ?? null })
+    } catch (error) {
+        return JSON.stringify({ trouble: String(error?.message ?? error).slice(0, 300) })
+    }
+}))";
+
+QString PageScript::call(const Json &work)
+{
+    return script + '(' + QString::fromUtf8(JsonText::ordered(work)) + ')';
+}

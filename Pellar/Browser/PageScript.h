@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Platform/Json.h"
+
+// How agents see and work a page: one script, which is told what to do as a value. It runs in a world of its own, where the page's scripts
+// can't reach it, and keeps there which element has which number.
+namespace PageScript {
+
+// The script's text for a piece of work:
+//   {"work": "where"}                                       the host of the page's site, or an empty text
+//   {"work": "read"}                                        {title, url, text, elements: [{n, kind, label, value}]}
+//   {"work": "click", "n": 3, "site": …}                    the element's label, or null when there is none with that number
+//   {"work": "type", "n": 3, "site": …, "text": …, "enter": true}    "ok", "password", "choices:…", or null
+//   {"work": "scroll", "down": true}                        true
+// It returns the JSON text of {"answer": …} or {"trouble": "…"}, of {"isMoved": true} when the page is of another site than `site`, and of
+// {"file": {title, url}} for a file of this computer, which isn't read or worked.
+QString call(const Json &work);
+
+}

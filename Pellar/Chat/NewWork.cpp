@@ -1,0 +1,10 @@
+#include "Chat/NewWork.h"
+
+#include "AIs/ChosenModel.h"
+
+ChatKind newWork()
+{
+    const QList<Agent> agents = Agents::discover().agents;
+    const auto chief = std::ranges::find(agents, true, &Agent::isChiefOfStaff);
+    return chief == agents.end() ? ChatKind(NewModelChat{.model = ChosenModel::current()}) : ChatKind(NewAgentChat{.agent = *chief});
+}

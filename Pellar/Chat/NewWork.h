@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Chat/ChatKind.h"
+
+// With whom new work in the current workspace begins: the Chief of Staff, or the chosen model where there is none.
+ChatKind newWork();

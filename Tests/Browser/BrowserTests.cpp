@@ -1,0 +1,226 @@
+#include "Browser/Browser.h"
+#include "Browser/BrowserBridge.h"
+#include "LocalServer.h"
+#include "Screen.h"
+#include "Sessions/Sessions.h"
+
+#include <QSignalSpy>
+
+using Request = BrowserRequest;
+
+// A browser with real pages, whose sites are all played by one server.
+class BrowserTest : public Sessions {
+protected:
+    static constexpr QSize size{1100, 800};
+
+    void SetUp() override { open(); }
+    void TearDown() override { close(); }
+
+    void open()
+    {
+        browser = std::make_unique<Browser>(place);
+        browser->set_isChatting(false);
+        screen = std::make_unique<Screen>("Browser/BrowserView", QVariantMap{{"browser", QVariant::fromValue(browser.get())}}, size);
+    }
+    void close()
+    {
+        browser->end();
+        QCoreApplication::processEvents();
+        screen.reset();
+        browser.reset();
+    }
+
+    QUrl at(const QString &site, const QString &target) const
+    {
+        return QUrl("http://" + site + ".test:" + QString::number(server.port()) + target);
+    }
+    BrowserAnswer ask(const decltype(Request::what) &what)
+    {
+        return awaited([bridge = browser->bridge(), what] { return bridge->carryOut({what}); });
+    }
+    QString trouble(const decltype(Request::what) &what)
+    {
+        try {
+            return "It went well: " + ask(what).text(0);
+        } catch (const BrowserTrouble &trouble) {
+            return trouble.message();
+        }
+    }
+    static qint64 number(const BrowserAnswer &answer, const QString &label)
+    {
+        for (const BrowserElement &element : answer.page->elements)
+            if (element.label == label)
+                return element.number;
+        return -1;
+    }
+    void go(const QUrl &url)
+    {
+        QSignalSpy changes(browser->tab(), &BrowserTab::isLoadingChanged); // it begins, and ends
+        browser->goTo(url);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return changes.size() == 2; }, 10000)) << qPrintable(url.toString());
+    }
+    QString words() { return ask(Request::Read()).page->text; }
+
+    QMap<QString, QByteArray> pages; // by target
+    const LocalServer server{[this](const LocalServer::Request &request, LocalServer::Client &client) {
+        const QString target = request.target.section('?', 0, 0);
+        if (target == "/login")
+            client.reply(200, "in", {{"Content-Type", "text/html"}, {"Set-Cookie", "me=ada; Max-Age=10000"}});
+        else if (target == "/who")
+            client.reply(200, request.headers.value("cookie", "nobody").toUtf8(), {{"Content-Type", "text/html"}});
+        else if (target == "/file")
+            client.reply(200, "PK", {{"Content-Type", "application/zip"}});
+        else
+            client.reply(pages.contains(target) ? 200 : 404, pages.value(target, "<title>Nothing</title>"), {{"Content-Type", "text/html"}});
+    }};
+    std::unique_ptr<Browser> browser;
+    std::unique_ptr<Screen> screen;
+};
+
+TEST_F(BrowserTest, AgentsReadAndWorkThePage)
+{
+    pages["/form"] = R"(<title>Shop</title><body style="height: 3000px">
+        <form action="/found"><input name="q" aria-label="Words"><input type="password" id="p" value="hunter2" placeholder="Password"></form>
+        <select aria-label="Size"><option>Small<option>Very Large</select>
+        <a href="/next" target="_blank">Next</a> <a href="/next">Same</a> <button disabled>Off</button> <button style="visibility: hidden">Gone</button>
+        <button onclick="document.title = 'Paid'">Pay</button><form id="pellar" name="querySelectorAll"><input name="elements"></form>
+        <div contenteditable="true" aria-label="Note">old</div>)";
+    pages["/found"] = "<title>Found</title>Results";
+    pages["/next"] = "<title>Next page</title>Here";
+    BrowserAnswer page = ask(Request::Open{.url = at("shop", "/form")});
+    EXPECT_EQ(page.note, "Went to shop.test");
+    EXPECT_EQ(page.page->title, "Shop");
+    EXPECT_EQ(number(page, "Off"), -1);
+    EXPECT_EQ(number(page, "Gone"), -1);
+    EXPECT_FALSE(page.text(0).contains("hunter2"));
+
+    const auto type = [&](const QString &label, const QString &text, bool enter = false, const QString &site = "shop.test") {
+        return Request::Type{.tab = {}, .element = number(page, label), .text = text, .enter = enter, .site = site};
+    };
+    EXPECT_EQ(trouble(type("Password", "x")), "That's a password's field, which isn't typed in for the user: ask them to fill it in.");
+    EXPECT_EQ(trouble(type("Size", "tiny")), "It has no such choice. Its choices: Small | Very Large");
+    EXPECT_EQ(trouble(type("Words", "x", false, "bank.test")),
+        "The tab holds a page of another site by now, so nothing was done: read it again.");
+    EXPECT_EQ(trouble(Request::Click{.tab = {}, .element = 99, .site = "shop.test"}),
+        "There's no 99 on the page as it is now: read it again for its numbers.");
+    page = ask(type("Size", " very "));
+    page = ask(type("Note", "a \"new\" one"));
+    EXPECT_TRUE(page.text(0).contains("“Size” = Very Large"));
+    EXPECT_TRUE(page.text(0).contains("“Note” = a \"new\" one"));
+
+    const BrowserAnswer opened = ask(Request::Click{.tab = {}, .element = number(page, "Next"), .site = "shop.test"});
+    EXPECT_EQ(opened.note, "Clicked “Next”, which opened a new tab");
+    EXPECT_EQ(opened.page->title, "Next page");
+    EXPECT_EQ(opened.page->tab, "t2");
+    const BrowserAnswer picture = ask(Request::Picture());
+    EXPECT_EQ(QImage::fromData(*picture.picture).width(), 1280);
+    EXPECT_EQ(trouble(Request::Picture{.tab = "t1"}),
+        "No picture could be taken of that tab. A tab that isn't shown may not draw: show it first.");
+
+    // Behind another tab, pages work as well.
+    const BrowserAnswer found = ask(Request::Type{
+        .tab = " T1 ", .element = number(page, "Words"), .text = "a'b\"; alert(1)", .enter = true, .site = "shop.test"});
+    EXPECT_EQ(found.page->title, "Found");
+    EXPECT_EQ(QUrl(found.page->url).query(QUrl::FullyDecoded).section('&', 0, 0).replace('+', ' '), "q=a'b\"; alert(1)");
+    EXPECT_EQ(ask(Request::Back{.tab = "t1"}).page->title, "Shop");
+    EXPECT_EQ(ask(Request::Close{.tab = "t2"}).note, "Closed “Next page”");
+    EXPECT_EQ(ask(Request::Open{.url = at("shop", "/nothing"), .tab = {}, .newTab = true}).page->tab, "t3");
+    EXPECT_EQ(trouble(Request::Show{.tab = "t2"}), "There's no tab t2. The tabs: t1, t3.");
+}
+
+TEST_F(BrowserTest, FilesAreLeftToTheToolForFiles)
+{
+    write("diary.html", "<title>Diary</title><a href='/etc/passwd'>Secret</a>");
+    go(QUrl::fromLocalFile(workspace.filePath("diary.html")));
+    const BrowserAnswer answer = ask(Request::Read());
+    EXPECT_EQ(answer.page->title, "Diary");
+    EXPECT_TRUE(answer.page->elements.isEmpty());
+    EXPECT_TRUE(answer.page->text.contains("read_file"));
+    for (const auto &what : std::initializer_list<decltype(Request::what)>{Request::Click{.element = 1}, Request::Picture(), Request::Scroll()})
+        EXPECT_TRUE(trouble(what).contains("read_file"));
+}
+
+TEST_F(BrowserTest, LoginsStayInTheirWorkspace)
+{
+    go(at("mail", "/login"));
+    close();
+    open();
+    go(at("mail", "/who"));
+    EXPECT_EQ(words(), "me=ada");
+    close();
+    QTemporaryDir other;
+    place = {.handle = "other", .folder = other.path()};
+    open();
+    go(at("mail", "/who"));
+    EXPECT_EQ(words(), "nobody");
+}
+
+TEST_F(BrowserTest, AHostilePageGetsNothing)
+{
+    pages["/flood"] = R"(<title>Flood</title><script>setInterval(() => window.open('/next'), 20)
+        navigator.mediaDevices?.getUserMedia({ video: true }).catch(() => {})
+        setTimeout(() => { for (;;) alert('Again') }, 1500)</script>)";
+    pages["/next"] = "<title>Next page</title>Here";
+    go(at("flood", "/flood"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("flood.test says") != nullptr; }, 10000));
+    EXPECT_EQ(browser->tabs().size(), 1);
+    screen->press("OK");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tab()->question().has_value(); }, 10000));
+
+    // Everything else goes on.
+    BrowserTab *flood = browser->tab();
+    const BrowserAnswer other = ask(Request::Open{.url = at("shop", "/next"), .tab = {}, .newTab = true});
+    EXPECT_EQ(other.page->text, "Here");
+    EXPECT_FALSE(screen->named("flood.test says"));
+    browser->close(flood);
+    EXPECT_EQ(browser->tabs().size(), 1);
+}
+
+TEST_F(BrowserTest, PagesAreLeftOnlyWhenTheUserAgrees)
+{
+    pages["/letter"] = "<title>Letter</title><textarea aria-label='Text' oninput='onbeforeunload = () => 1'></textarea>"
+                       "<button onclick=\"window.open('/popup')\">Open</button>";
+    pages["/popup"] = "<title>Popup</title><script>setTimeout(close, 100)</script>";
+    pages["/next"] = "<title>Next page</title>Here";
+    BrowserAnswer page = ask(Request::Open{.url = at("mail", "/letter")});
+    ask(Request::Click{.tab = {}, .element = number(page, "Open"), .site = "mail.test"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; })); // it closes itself
+
+    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // only words of a person's count
+    screen->type("Dear Ada");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ask(Request::Read()).text(0).contains("Dear Ada"); }));
+    QTimer::singleShot(1500, browser.get(), [&] { screen->press("Cancel"); });
+    EXPECT_EQ(trouble(Request::Open{.url = at("mail", "/next")}), "The user stays on the page that is there: it holds words that aren't kept.");
+    EXPECT_TRUE(ask(Request::Read()).text(0).contains("“Text” = Dear Ada"));
+    QTimer::singleShot(1500, browser.get(), [&] { screen->press("OK"); });
+    EXPECT_EQ(ask(Request::Open{.url = at("mail", "/next")}).page->title, "Next page");
+}
+
+TEST_F(BrowserTest, WhatIsTypedStaysWhileAnAgentWorks)
+{
+    pages["/next"] = "<title>Next page</title><input autofocus><script>focus()</script><a href='/next' target='_blank'>Here</a>";
+    screen->press("Address");
+    screen->type("half ");
+    const BrowserAnswer page = ask(Request::Open{.url = at("shop", "/next"), .tab = {}, .newTab = true});
+    EXPECT_EQ(ask(Request::Click{.tab = {}, .element = number(page, "Here"), .site = "shop.test"}).page->tab, "t3");
+    screen->type("written");
+    EXPECT_EQ(screen->named("Address")->property("text"), "half written");
+    screen->press("New Tab"); // the user's own turn
+    EXPECT_EQ(screen->named("Address")->property("text"), "");
+}
+
+TEST_F(BrowserTest, SaysWhyThereIsNoPage)
+{
+    go(at("shop", "/nothing")); // "404" is a page like any other
+    EXPECT_EQ(browser->tab()->title(), "Nothing");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->history()->visits().size() == 1; }));
+    browser->goTo(at("shop", "/file"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    screen->press("Try Again");
+    EXPECT_EQ(browser->tab()->trouble(), "");
+    browser->goTo(QUrl("http://nowhere.invalid/"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    EXPECT_EQ(browser->tab()->trouble(), "No server with that name could be found.");
+    EXPECT_EQ(screen->named("Address")->property("text"), "http://nowhere.invalid/");
+    EXPECT_TRUE(ask(Request::Read()).page->text.startsWith("The page didn't open: "));
+}
