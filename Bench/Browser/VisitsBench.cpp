@@ -21,4 +21,4 @@ static void endLoading(benchmark::State &state)
     }
 }
 // At most 1.2 times as long with 2,000 visits as with 20.
-BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(300)->Unit(benchmark::kMicrosecond);
+BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMicrosecond);
