@@ -152,20 +152,11 @@ static QByteArray dataOf(const Source &source, const QString &asset, int width)
 static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, const ToolContext &context)
 {
     const QString from = TaskTools::text(fields, "from"), path = PathPattern::resolved(from, context.folder);
-    const QStringList folders = ImageTools::folders(context);
-    if (from.isEmpty() || std::ranges::none_of(folders, [&](const QString &folder) { return Files::isAtOrIn(path, folder); }))
+    if (from.isEmpty() || !ImageTools::isInFolders(path, context))
         return ToolOutput::refused("Give from: the file to keep, in this session's folder (" + PathPattern::abbreviated(context.folder) +
                 ") or one of its creations'.",
             "No file");
-    // The session's folder may be the whole home folder, where nothing is read unasked.
-    const bool isWide = Files::isAtOrIn(PathPattern::resolved(QDir::homePath(), "/"), folders[0]);
-    const auto mayRead = [isWide, permissions = context.permissions, adding = Tools::allowRules(context)](const QString &file) {
-        const auto isAllowed = [&] {
-            const PermissionDecision reading = permissions->decide(FileTool::request("Read", file, {}), adding);
-            return std::holds_alternative<PermissionDecision::Allow>(reading.decision);
-        };
-        return permissions->keptBack({file}, "Read").isEmpty() && (!isWide || isAllowed());
-    };
+    const auto mayRead = ImageTools::mayRead(context);
     if (!mayRead(path))
         return ToolOutput::refused(PathPattern::abbreviated(path) +
                 " can't be kept in a bundle: reading it is asked about each time, and everybody who reads the bundle would read it "

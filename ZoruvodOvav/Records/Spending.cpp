@@ -67,10 +67,15 @@ QString Spending::amount(double amount)
     return amount < 0.01 ? "under a cent" : "about " + dollars(amount);
 }
 
-std::optional<QString> Spending::refusal(double cost, const QString &key, const QString &file)
+double Spending::spent(const QString &key, const QString &file)
+{
+    return read(file).value_or(Kept()).spent.value(key);
+}
+
+std::optional<QString> Spending::refusal(double cost, const QString &key, const QString &file, double underWay)
 {
     const Kept kept = read(file).value_or(Kept());
-    const double spent = kept.spent.value(key);
+    const double spent = kept.spent.value(key) + underWay;
     if (!kept.limits.contains(key) || kept.limits[key] + 0.0001 >= cost + spent)
         return {};
     return "This would cost " + amount(cost) + ", and " + dollars(spent) + " of the " + dollars(kept.limits[key]) +

@@ -9,8 +9,11 @@ namespace Spending {
 // "about $0.04", "under a cent"
 QString amount(double dollars);
 
-// Why this cost may not be spent on the model; nothing when it may.
-std::optional<QString> refusal(double cost, const QString &key, const QString &file);
+// What was spent on the model.
+double spent(const QString &key, const QString &file);
+
+// Why this cost may not be spent on the model; nothing when it may. `underWay` is what was ordered and isn't counted yet.
+std::optional<QString> refusal(double cost, const QString &key, const QString &file, double underWay = 0);
 
 // Counts a cost, and notes it in the usage log beside the file.
 void add(double cost, const QString &key, const QString &kind, const QString &file);

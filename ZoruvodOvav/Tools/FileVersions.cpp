@@ -5,6 +5,7 @@
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Tools/FileMakers.h"
+#include "Tools/KeptCopy.h"
 #include "Tools/ToolOutput.h"
 
 #include <QCryptographicHash>
@@ -15,13 +16,12 @@
 
 static constexpr qint64 largestKept = 250'000'000;
 
-static const QSet<QString> mediaEndings{
-    // pictures
+static const QSet<QString> mediaEndings{// pictures
     "png", "apng", "jpg", "jpeg", "jpe", "jfif", "gif", "bmp", "dib", "tif", "tiff", "webp", "avif", "heic", "heif", "jp2", "jxl", "ico",
     "icns", "svg", "svgz", "psd", "tga", "exr", "hdr", "dng", "cr2", "cr3", "nef", "arw", "orf", "raf", "rw2",
     // sound
-    "mp3", "m4a", "m4b", "aac", "wav", "wave", "aif", "aiff", "aifc", "caf", "flac", "ogg", "oga", "opus", "wma", "amr", "au", "mid", "midi",
-    "mka",
+    "mp3", "m4a", "m4b", "aac", "wav", "wave", "aif", "aiff", "aifc", "caf", "flac", "ogg", "oga", "opus", "wma", "amr", "au", "mid",
+    "midi", "mka",
     // films
     "mp4", "m4v", "mov", "qt", "avi", "mkv", "webm", "ogv", "mpg", "mpeg", "mts", "m2ts", "wmv", "flv", "3gp", "3g2"};
 
@@ -119,13 +119,26 @@ static std::optional<QByteArray> digestOf(const QString &path, QIODevice *copy =
     return digest.result().left(8).toHex();
 }
 
-// The copy is named by its content. It gets its name when it is whole.
+// A copy is named by its content.
+static QString copyOf(const QString &path, const QByteArray &digest)
+{
+    const QString ending = QFileInfo(path).suffix().toLower();
+    return QString::fromLatin1(digest) + (ending.isEmpty() ? "" : '.' + ending);
+}
+
+bool hasKeptCopy(const QString &path, const FileVersions &versions)
+{
+    const std::optional<QByteArray> digest = digestOf(path);
+    return digest && QFileInfo::exists(versions.folder() + '/' + copyOf(path, *digest));
+}
+
+// It gets its name when it is whole.
 std::optional<QString> FileVersions::copied(const QString &path) const
 {
     const std::optional<QByteArray> digest = digestOf(path);
     if (!digest)
         return {};
-    const QString ending = QFileInfo(path).suffix().toLower(), name = QString::fromLatin1(*digest) + (ending.isEmpty() ? "" : '.' + ending);
+    const QString name = copyOf(path, *digest);
     if (QFileInfo::exists(folder_ + '/' + name))
         return name;
     try {

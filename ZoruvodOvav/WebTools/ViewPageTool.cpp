@@ -60,8 +60,7 @@ static std::optional<QString> target(const Json &fields, const ToolContext &cont
 
 static bool isOutside(const std::optional<QString> &target, const ToolContext &context)
 {
-    return target &&
-        std::ranges::none_of(ImageTools::folders(context), [&](const QString &folder) { return Files::isAtOrIn(*target, folder); });
+    return target && !ImageTools::isInFolders(*target, context);
 }
 
 std::optional<PermissionRequest> ViewPageTool::permissionRequest(const QString &input, const ToolContext &context) const
@@ -94,22 +93,6 @@ static ToolOutput notAService()
         "Not a service here");
 }
 
-// Of the page, in fractions. Nothing when a number is missing or it leaves the page.
-static std::optional<QRectF> regionOf(const Json &fields)
-{
-    double values[4];
-    for (int at = 0; const char *name : {"x", "y", "width", "height"}) {
-        const auto value = fields.find(name);
-        if (value == fields.end() || !value->is_number())
-            return {};
-        values[at++] = value->get<double>();
-    }
-    const auto [x, y, width, height] = values;
-    if (!(x >= 0 && y >= 0 && width > 0 && height > 0 && x + width <= 1.001 && y + height <= 1.001))
-        return {};
-    return QRectF(x, y, std::min(width, 1 - x), std::min(height, 1 - y));
-}
-
 ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) const
 {
     const Json fields = FileTool::fields(input);
@@ -120,7 +103,7 @@ ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) c
 
     std::optional<QRectF> region;
     if (const auto asked = fields.find("region"); asked != fields.end() && asked->is_object()) {
-        region = regionOf(*asked);
+        region = ImageTools::region(*asked);
         if (!region)
             return ToolOutput::refused(
                 "A region is x, y, width and height as fractions of the page, from its top left corner, all within 0 to 1.",

@@ -1,6 +1,7 @@
 #include "Made/Previews/FilePicture.h"
 
 #include "Formats/DecodedText.h"
+#include "Formats/Media/MediaFile.h"
 #include "Made/Previews/OfficePaper.h"
 #include "Made/Previews/PageShots.h"
 #include "Made/Previews/PreviewKind.h"
@@ -116,7 +117,8 @@ static FilePicture text(const QString &file, int edge)
     QFont font(isMarkdown ? "Inter" : "JetBrains Mono");
     font.setPixelSize(isMarkdown ? 13 : 10);
     sheet.setDefaultFont(font);
-    isMarkdown ? sheet.setMarkdown(words, {QTextDocument::MarkdownDialectGitHub, QTextDocument::MarkdownNoHTML}) : sheet.setPlainText(words);
+    isMarkdown ? sheet.setMarkdown(words, {QTextDocument::MarkdownDialectGitHub, QTextDocument::MarkdownNoHTML})
+               : sheet.setPlainText(words);
     QImage image(fitting(size, edge, true), QImage::Format_RGB32);
     image.fill(Qt::white);
     QPainter painter(&image);
@@ -136,8 +138,8 @@ static FilePicture moment(const QString &film, int edge)
     const QString size = QString("scale='if(gt(iw,ih),-2,min(iw,%1))':'if(gt(iw,ih),min(ih,%1),-2)'").arg(edge);
     const ProgramResult result =
         Programs::run({.program = "ffmpeg",
-                          .arguments = {"-loglevel", "error", "-protocol_whitelist", "file,pipe", "-i", "file:" + film, "-vf",
-                              "thumbnail=60," + size, "-frames:v", "1", "-f", "image2pipe", "-c:v", "png", "pipe:1"}},
+                          .arguments = QStringList{"-loglevel", "error"} + MediaFile::input(film) +
+                              QStringList{"-vf", "thumbnail=60," + size, "-frames:v", "1", "-f", "image2pipe", "-c:v", "png", "pipe:1"}},
             {.time = 20s});
     const QImage image = QImage::fromData(result.output);
     return {image, image.size()};

@@ -1,12 +1,16 @@
 #pragma once
 
-#include "Platform/Programs/ChildProgram.h"
+#include "Formats/Media/MediaEncoder.h"
 
 #include <QImage>
+#include <optional>
 
+class SoundReader;
+
+// Films, and how loud sound is. All of it takes its time: never on the main thread.
 namespace VideoClip {
 
-// Makes a film of pictures, one for each frame. It takes its time: never on the main thread.
+// Makes a film of pictures, one for each frame.
 class Writer {
 public:
     // Takes the place of any file there. An odd side loses a pixel.
@@ -19,14 +23,45 @@ public:
     double finish();
 
 private:
-    [[noreturn]] void fail();
-
     const QSize size_;
     const int perSecond_;
     int frames_ = 0;
-    QByteArray errors_;
-    const ChildProgram::Take take_ = [this](ChildProgram::Stream, QByteArrayView bytes) { errors_.append(bytes); };
-    ChildProgram encoder_;
+    MediaEncoder encoder_;
 };
+
+struct Details {
+    int width = 0; // as it is shown
+    int height = 0;
+    bool hasSound = false;
+    double seconds = 0;
+    bool operator==(const Details &) const = default;
+};
+// Fails when there is no film in the file.
+Details details(const QString &file);
+
+struct Still {
+    double seconds = 0; // when it is seen
+    QByteArray picture{}; // JPEG
+};
+// Evenly spaced from near the start to near the end, a single one from the middle. The longer side has at most `edge` pixels.
+QList<Still> stills(const QString &file, int count, int edge);
+
+// In decibels relative to full scale, never below -120.
+struct Loudness {
+    double level = 0; // root mean square
+    double peak = 0;
+    bool operator==(const Loudness &) const = default;
+};
+// Nothing where there is no sound.
+std::optional<Loudness> loudness(const QString &file);
+// Reads on to the end.
+struct Heard {
+    std::optional<Loudness> loudness;
+    double seconds = 0;
+};
+Heard heard(SoundReader &sound);
+
+// The decibels by which to raise or lower each recording, so that all are about as loud as most of them and none is distorted.
+QList<double> evening(const QList<std::optional<Loudness>> &recordings);
 
 }

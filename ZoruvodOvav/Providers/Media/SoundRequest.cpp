@@ -1,11 +1,20 @@
 #include "Providers/Media/SoundRequest.h"
 
+#include "Formats/Words.h"
 #include "Platform/Text.h"
+
+#include <QRegularExpression>
 
 qsizetype SpeechRequest::words() const
 {
     qsizetype count = 0;
     for (const Line &line : lines)
-        count += Text::words(line.text).size();
+        count += Words::written(line.text).size();
     return count;
+}
+
+QString SpeechRequest::spoken(const QString &text)
+{
+    static const QRegularExpression tag("<[^<>]{1,40}>");
+    return Text::words(QString(text).replace(tag, " ")).join(' ');
 }

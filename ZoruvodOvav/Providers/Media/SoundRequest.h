@@ -30,6 +30,8 @@ struct SpeechRequest {
 
     // By which speech is priced before it is made.
     qsizetype words() const;
+    // What is heard of a text: its words without the tags in angle brackets that say how they are spoken.
+    static QString spoken(const QString &text);
     bool operator==(const SpeechRequest &) const = default;
 };
 

@@ -3,7 +3,7 @@
 #include "Creations/Services.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
+#include "Platform/UnfinishedFile.h"
 #include "Web/PagePicture.h"
 
 #include <QDir>
@@ -23,12 +23,6 @@ for (const svg of document.querySelectorAll('svg')) {
 return all.length + drawn;)";
 
 namespace {
-
-// The film while it is made. It goes with its maker, unless it was put in its place.
-struct Unfinished {
-    const QString path;
-    ~Unfinished() { QFile::remove(path); }
-};
 
 struct Scene {
     double seconds;
@@ -54,10 +48,8 @@ void FilmedPage::record(const QString &folder, const Json &storyboard, const QSt
 {
     const Scene scene = sceneOf(storyboard);
     const QUrl address(Services::preview(QDir::cleanPath(folder), name, name, false).address);
-    const QFileInfo place(film);
-    Files::makeFolder(place.path());
-    const Unfinished unfinished{place.path() + "/.recording-" + place.fileName()};
-    VideoClip::Writer writer(unfinished.path, scene.size, perSecond);
+    UnfinishedFile unfinished(film);
+    VideoClip::Writer writer(unfinished.path(), scene.size, perSecond);
     PagePicture page(scene.size.width(), address, false);
     page.webView.resize(scene.size);
     page.load(address, 30s);
@@ -77,6 +69,5 @@ void FilmedPage::record(const QString &folder, const Json &storyboard, const QSt
         throw Failure("Nothing on the page could be recorded moving. The harness records by setting the time of the page's animations (CSS "
                       "animations and transitions, element.animate(), SVG's own): motion drawn by a script on a timer or a canvas isn't "
                       "seen. Time the piece with CSS delays off its one clock.");
-    if (std::rename(QFile::encodeName(unfinished.path).constData(), QFile::encodeName(film).constData()) < 0)
-        throw Failure("The film couldn't be put in its place: " + qt_error_string() + '.');
+    unfinished.finish();
 }
