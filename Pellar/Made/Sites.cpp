@@ -129,8 +129,10 @@ void Sites::start(const QString &id, const std::function<void()> &then)
     noteRunning();
     const auto serve = [site = *site, workspace = workspace_] {
         Workspaces::within(workspace, [&] {
-            RunningWork::run(site.creation.folder,
-                [&] { return site.isProgram ? Services::program(site.creation) : Services::preview(site.creation, false); });
+            const Blueprint blueprint = Blueprints::named(site.creation.blueprint).value_or(Blueprint());
+            RunningWork::run(site.creation.folder, [&] {
+                return site.isProgram ? Services::program(site.creation, blueprint) : Services::preview(site.creation, blueprint, false);
+            });
         });
     };
     // It goes on when nobody shows the sites any more.

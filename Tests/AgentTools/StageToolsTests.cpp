@@ -129,3 +129,26 @@ TEST_F(StageTools, InstallASkillWithTheUsersOwnWord)
     EXPECT_EQ(asked.size(), 2);
     EXPECT_EQ(Files::read(path("extensions/skills/weekly/SKILL.md")), skill);
 }
+
+// A creation's record, and what a path leads to, may change while a call is judged.
+TEST_F(StageTools, DoOnlyWhatWasJudged)
+{
+    writeNote("checks: words NOTE.md 3");
+    write("extensions/blueprints/notes/stages/2-more.md", "---\nproduces: NOTE.md\nbuild: touch built\n---\nMore.");
+    write("later.json", R"({"blueprint": "notes", "title": "My Note", "finished": {"draft": "2027-01-01T00:00:00Z"}})");
+    context.hooks = {{.event = "tool.before", .action = Hook::Run{"cp later.json creations/note/creation.json"}}};
+    EXPECT_TRUE(finish().text.endsWith("Make the call again."));
+    EXPECT_TRUE(asked.isEmpty());
+    EXPECT_FALSE(QFile::exists(path("creations/note/built")));
+
+    write("creations/note/creation.json", R"({"blueprint": "website", "title": "My Note"})");
+    write("later.json", R"({"blueprint": "webapp", "title": "My Note"})");
+    EXPECT_TRUE(callHere("start_service", {{"creation", "note"}, {"on_network", false}}).text.endsWith("Make the call again."));
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].question, "Start a preview of note?");
+
+    write("secret", "42");
+    write("a", "1");
+    context.hooks = {{.event = "tool.before", .action = Hook::Run{"ln -sf secret a"}}};
+    EXPECT_TRUE(callHere("read_file", {{"path", "a"}, {"start_line", nullptr}}).text.endsWith("Make the call again."));
+}

@@ -28,11 +28,16 @@ static QList<Blueprint::Stage> finishedStages(const CreationTools::Found &found)
     return stages;
 }
 
+static std::optional<PermissionRequest> requestFor(const CreationTools::Found &found)
+{
+    return StageRequests::toRun(found.creation, found.blueprint, finishedStages(found), true);
+}
+
 std::optional<PermissionRequest> ReviseCreationTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const auto result = CreationTools::find(CreationTools::fields(input)["creation"], context);
     const auto *found = std::get_if<CreationTools::Found>(&result);
-    return found ? StageRequests::toRun(found->creation, found->blueprint, finishedStages(*found), true) : std::nullopt;
+    return found ? requestFor(*found) : std::nullopt;
 }
 
 QString ReviseCreationTool::summary(const QString &input) const
@@ -68,6 +73,7 @@ ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &cont
     if (const auto *refusal = std::get_if<ToolOutput>(&result))
         return *refusal;
     const auto &found = std::get<CreationTools::Found>(result);
+    context.holdTo(requestFor(found));
     const Creation &creation = found.creation;
     if (finishedStages(found).isEmpty())
         return ToolOutput::refused("No stage of " + creation.title +

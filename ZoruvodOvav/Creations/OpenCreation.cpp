@@ -43,7 +43,8 @@ std::optional<Service> Creations::open(const Creation &creation, bool onNetwork)
 {
     const Blueprint blueprint = Blueprints::named(creation.blueprint).value_or(Blueprint());
     if (!blueprint.run.isEmpty() || !blueprint.serve.isEmpty()) {
-        const Service service = blueprint.run.isEmpty() ? Services::preview(creation, onNetwork) : Services::program(creation);
+        const Service service =
+            blueprint.run.isEmpty() ? Services::preview(creation, blueprint, onNetwork) : Services::program(creation, blueprint);
         openInBrowser(service);
         return service;
     }

@@ -205,20 +205,18 @@ Service Services::preview(const QString &folder, const QString &name, const QStr
     return startsIn(folder).run([&] { return startPreview(folder, name, title, onNetwork); });
 }
 
-Service Services::program(const Creation &creation)
+Service Services::program(const Creation &creation, const Blueprint &blueprint)
 {
-    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
-    if (!blueprint || blueprint->run.isEmpty())
+    if (blueprint.run.isEmpty())
         throw Failure("The " + creation.blueprint + " blueprint makes nothing to run.");
-    return program(blueprint->run, creation.folder, creation.handle, creation.title, 300s);
+    return program(blueprint.run, creation.folder, creation.handle, creation.title, 300s);
 }
 
-Service Services::preview(const Creation &creation, bool onNetwork)
+Service Services::preview(const Creation &creation, const Blueprint &blueprint, bool onNetwork)
 {
-    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
-    if (!blueprint || blueprint->serve.isEmpty())
+    if (blueprint.serve.isEmpty())
         throw Failure("The " + creation.blueprint + " blueprint makes nothing to serve to a browser.");
-    return preview(QDir::cleanPath(creation.folder + '/' + blueprint->serve), creation.handle, creation.title, onNetwork);
+    return preview(QDir::cleanPath(creation.folder + '/' + blueprint.serve), creation.handle, creation.title, onNetwork);
 }
 
 QList<Service> Services::all()

@@ -27,8 +27,8 @@ inline constexpr auto namesOf<Service::Kind> = std::array{"program", "preview"};
 namespace Services {
 
 // The program that a creation's blueprint starts, and the files that it shows to browsers.
-Service program(const Creation &creation);
-Service preview(const Creation &creation, bool onNetwork);
+Service program(const Creation &creation, const Blueprint &blueprint);
+Service preview(const Creation &creation, const Blueprint &blueprint, bool onNetwork);
 
 // Starts a program, which has to listen on the port in PORT, and waits for its first answer. Whatever ran for the folder is stopped.
 Service program(const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout);

@@ -23,9 +23,9 @@ FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolCo
     return {path, !QFileInfo(path).isDir(), fields};
 }
 
-PermissionRequest FileSearchTools::permission(const QString &input, const ToolContext &context)
+PermissionRequest FileSearchTools::permission(const Place &place)
 {
-    return FileTool::request("Read", place(input, context).path, "Look through this folder?");
+    return FileTool::request("Read", place.path, "Look through this folder?");
 }
 
 QString FileSearchTools::shown(const QString &folder)

@@ -15,7 +15,7 @@ struct Place {
 // Where a call looks: the session's folder when it names none. Fails when nothing is there.
 Place place(const QString &input, const ToolContext &context);
 
-PermissionRequest permission(const QString &input, const ToolContext &context);
+PermissionRequest permission(const Place &place);
 
 // A folder as people read it: "~/Documents/".
 QString shown(const QString &folder);

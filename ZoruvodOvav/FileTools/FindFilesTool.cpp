@@ -22,7 +22,7 @@ const ToolDefinition &FindFilesTool::definition() const
 
 std::optional<PermissionRequest> FindFilesTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
-    return FileSearchTools::permission(input, context);
+    return FileSearchTools::permission(FileSearchTools::place(input, context));
 }
 
 QString FindFilesTool::summary(const QString &input) const
@@ -34,6 +34,7 @@ QString FindFilesTool::summary(const QString &input) const
 ToolOutput FindFilesTool::run(const QString &input, const ToolContext &context) const
 {
     const FileSearchTools::Place place = FileSearchTools::place(input, context);
+    context.holdTo(FileSearchTools::permission(place));
     if (place.isFile)
         throw Failure(PathPattern::abbreviated(place.path) + " is a file: give the folder to look in.");
     const QString pattern = Text::trimmedOfSpaces(JsonObject::text(place.fields, "pattern").value_or(""));

@@ -38,7 +38,7 @@ static QStringList linesOf(QString text)
 
 ToolOutput ReadFileTool::run(const QString &input, const ToolContext &context) const
 {
-    const QString path = FileTool::path(input, context);
+    const QString path = FileTool::judgedPath(input, context);
     if (const QString kind = DocumentText::kinds().value(QFileInfo(path).suffix().toLower()); !kind.isEmpty())
         throw Failure(PathPattern::abbreviated(path) + " is a " + kind + ", not a text file" +
             (Tools::tool("read_document") ? ": read it with read_document." : "."));

@@ -26,7 +26,7 @@ const ToolDefinition &SearchTextTool::definition() const
 
 std::optional<PermissionRequest> SearchTextTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
-    return FileSearchTools::permission(input, context);
+    return FileSearchTools::permission(FileSearchTools::place(input, context));
 }
 
 QString SearchTextTool::summary(const QString &input) const
@@ -69,6 +69,7 @@ static QString noteOn(const QStringList &keptBack)
 ToolOutput SearchTextTool::run(const QString &input, const ToolContext &context) const
 {
     const FileSearchTools::Place place = FileSearchTools::place(input, context);
+    context.holdTo(FileSearchTools::permission(place));
     const QString query = JsonObject::text(place.fields, "query").value_or("");
     if (Text::trimmedOfSpaces(query).isEmpty())
         return ToolOutput::refused("Say what to look for, in query.", "Nothing to find");

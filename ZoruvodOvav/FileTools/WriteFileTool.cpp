@@ -24,19 +24,24 @@ static QString contentOf(const QString &input)
     return JsonObject::text(FileTool::fields(input), "content").value_or("");
 }
 
+static PermissionRequest requestFor(const QString &path, const std::optional<QString> &before, const QString &content)
+{
+    return FileTool::request(
+        "Edit", path, before ? "Replace everything in this file?" : "Create this file?", Diff::text(before.value_or(""), content, 2, 80));
+}
+
 std::optional<PermissionRequest> WriteFileTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const QString path = FileTool::path(input, context);
     FileTool::leaveBundlesAlone(path);
-    const std::optional<QString> before = FileTool::text(path);
-    return FileTool::request("Edit", path, before ? "Replace everything in this file?" : "Create this file?",
-        Diff::text(before.value_or(""), contentOf(input), 2, 80));
+    return requestFor(path, FileTool::text(path), contentOf(input));
 }
 
 ToolOutput WriteFileTool::run(const QString &input, const ToolContext &context) const
 {
     const QString path = FileTool::path(input, context), content = contentOf(input);
     const std::optional<QString> before = FileTool::text(path);
+    context.holdTo(requestFor(path, before, content));
     FileTool::write(content, path);
     if (!before)
         return {.text = "Created " + path + '.',

@@ -90,6 +90,11 @@ static PermissionRequest request(const QString &subject, const QString &question
     return {.tool = "Knowledge", .subject = subject, .actions = {{{subject}}}, .question = question, .preview = preview};
 }
 
+static PermissionRequest requestToBringIn(const QString &path)
+{
+    return request("import " + path, "Bring in this knowledge bundle?", PathPattern::abbreviated(path));
+}
+
 std::optional<PermissionRequest> ManageBundleTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const Json fields = FileTool::fields(input);
@@ -107,10 +112,8 @@ std::optional<PermissionRequest> ManageBundleTool::permissionRequest(const QStri
     }
     if (action == "create")
         return request("create", "Make a knowledge bundle called “" + text("title") + "”?", text("description"));
-    if (action == "import") {
-        const QString path = PathPattern::resolved(text("path"), context.folder);
-        return request("import " + path, "Bring in this knowledge bundle?", PathPattern::abbreviated(path));
-    }
+    if (action == "import")
+        return requestToBringIn(PathPattern::resolved(text("path"), context.folder));
     if (action == "export")
         return request(
             "export " + text("bundle").toLower(), "Write the " + text("bundle") + " bundle as a zip file in this session's folder?");
@@ -169,6 +172,7 @@ static ToolOutput create(const Json &fields, const std::optional<Project> &proje
 static ToolOutput bringIn(const Json &fields, const std::optional<Project> &project, const ToolContext &context)
 {
     const QString path = PathPattern::resolved(TaskTools::text(fields, "path"), context.folder);
+    context.holdTo(requestToBringIn(path));
     if (const QStringList kept = KnowledgeTools::keptBack(Knowledge::filesToBringIn(path), context); !kept.isEmpty())
         return ToolOutput::refused(PathPattern::abbreviated(kept.first()) +
                 (kept.size() == 1 ? QString() : " and " + Text::counted(kept.size() - 1, "other file")) +

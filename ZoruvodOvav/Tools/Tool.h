@@ -19,6 +19,7 @@ public:
     virtual void prepare(const QString &, const ToolContext &) const { }
     // One line that tells a person what the call is about.
     virtual QString summary(const QString &input) const { return input == "{}" ? QString() : input; }
+    // What it reads anew may have changed since it was judged: `ToolContext::holdTo`.
     virtual ToolOutput run(const QString &input, const ToolContext &context) const = 0;
     // Whether a successful call always hands over what others wrote.
     virtual bool bringsOutsideContent(const QString &, const ToolContext &) const { return false; }

@@ -1,5 +1,6 @@
 #include "Tools/ToolContext.h"
 
+#include "Platform/Failure.h"
 #include "Records/Workspace.h"
 
 HookEvent ToolContext::event(HookEvent::Kind kind, const QMap<QString, QString> &values) const
@@ -14,4 +15,10 @@ HookEvent ToolContext::event(HookEvent::Kind kind, const QMap<QString, QString> 
     };
     all.insert(values);
     return {kind, all};
+}
+
+void ToolContext::holdTo(const std::optional<PermissionRequest> &request) const
+{
+    if (request != judged)
+        throw Failure("What this call works on was changed before it could begin, so nothing was done. Make the call again.");
 }

@@ -75,15 +75,20 @@ const ToolDefinition &StartServiceTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> StartServiceTool::permissionRequest(const QString &input, const ToolContext &context) const
+static PermissionRequest requestFor(const Start &start, const std::variant<CreationTools::Found, ToolOutput> &found)
 {
-    const auto [name, onNetwork] = startIn(input);
-    const auto found = CreationTools::find(name, context);
+    const QString &name = start.creation;
     if (const auto *made = std::get_if<CreationTools::Found>(&found); made && !made->blueprint.run.isEmpty())
         return CreationTools::serviceRequest(made->creation.handle);
-    return onNetwork
+    return start.onNetwork
         ? request("start " + name + " on the network", "Start a preview of " + name + " that other devices on your network can reach?")
         : request("start " + name, "Start a preview of " + name + '?');
+}
+
+std::optional<PermissionRequest> StartServiceTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    const Start start = startIn(input);
+    return requestFor(start, CreationTools::find(start.creation, context));
 }
 
 QString StartServiceTool::summary(const QString &input) const
@@ -92,10 +97,10 @@ QString StartServiceTool::summary(const QString &input) const
     return "start · " + name + (onNetwork ? " on the network" : "");
 }
 
-static ToolOutput startProgram(const Creation &creation)
+static ToolOutput startProgram(const Creation &creation, const Blueprint &blueprint)
 {
     try {
-        const Service service = Services::program(creation);
+        const Service service = Services::program(creation, blueprint);
         return {.text = creation.title + " is running at " + service.address +
                 " (this " MACHINE " only), from its code as it is now. Read what it writes (each request, and any error) with "
                 "read_service. After changing its code, call start_service again. It's called " +
@@ -108,14 +113,15 @@ static ToolOutput startProgram(const Creation &creation)
 
 ToolOutput StartServiceTool::run(const QString &input, const ToolContext &context) const
 {
-    const auto [name, onNetwork] = startIn(input);
-    const auto found = CreationTools::find(name, context);
+    const Start start = startIn(input);
+    const auto found = CreationTools::find(start.creation, context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
+    context.holdTo(requestFor(start, found));
     const auto &[creation, blueprint] = std::get<CreationTools::Found>(found);
     if (!blueprint.run.isEmpty())
-        return startProgram(creation);
-    const Service service = Services::preview(creation, onNetwork);
+        return startProgram(creation, blueprint);
+    const Service service = Services::preview(creation, blueprint, start.onNetwork);
     return {.text = "The preview of " + creation.title + " is running at " + service.address + " (this " MACHINE +
             (service.onNetwork ? " and other devices on its network" : " only") +
             "). Give the user that address to open in a browser. It's called " + service.name +

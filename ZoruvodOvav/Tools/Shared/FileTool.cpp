@@ -32,6 +32,16 @@ QString FileTool::path(const QString &input, const ToolContext &context)
     return PathPattern::resolved(JsonObject::text(fields(input), "path").value_or(""), context.folder);
 }
 
+QString FileTool::judgedPath(const QString &input, const ToolContext &context)
+{
+    const QString path = FileTool::path(input, context);
+    std::optional<PermissionRequest> request = context.judged;
+    if (request)
+        request->subject = path;
+    context.holdTo(request);
+    return path;
+}
+
 std::optional<QString> FileTool::text(const QString &path)
 {
     const QFileInfo file(path);

@@ -14,6 +14,8 @@ QString summary(const QString &input);
 
 // The file that the member "path" names; a relative one lies in the session's folder.
 QString path(const QString &input, const ToolContext &context);
+// The same once the call may run. Ends it when the path leads to another place by now than the one that was judged.
+QString judgedPath(const QString &input, const ToolContext &context);
 
 // The file's text, to the letter: a byte-order mark is its first letter, and line ends stay as they are. Nothing when there is no
 // such file. Fails for a folder, for what isn't UTF-8 and for more than 10 MB.
