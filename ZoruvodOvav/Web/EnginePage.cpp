@@ -103,7 +103,7 @@ public:
         page_.load(url);
     }
 
-    int status() const override { return status_; }
+    void status(const std::function<void(int)> &done) override { done(status_); }
 
     void evaluate(const QString &script, World world, const std::function<void(QVariant)> &done) override
     {
@@ -129,10 +129,10 @@ public:
         page_.setDevToolsPage(tools_.get());
     }
 
-    QImage picture() const override
+    void picture(const std::function<void(QImage)> &done) override
     {
         const QImage picture = view_.findChild<QQuickWidget *>()->grabFramebuffer();
-        return picture.size() == view_.size() ? picture : picture.scaled(view_.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        done(picture.size() == view_.size() ? picture : picture.scaled(view_.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
 
     void pdf(QSizeF points, const std::function<void(QByteArray)> &done) override

@@ -4,6 +4,7 @@
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Web/EnginePage.h"
+#include "Web/PageProcess.h"
 
 #include <QCoreApplication>
 #include <QLibrary>
@@ -51,7 +52,8 @@ OffscreenPage::Fence OffscreenPage::within(const QString &folder, const QString 
 
 OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScripts ? World::Page : World::Own), size_(settings.size)
 {
-    page_ = MainThread::get([settings, make = engine()] {
+    const std::function make = settings.needsInternet ? std::function<MakeEnginePage>(engine()) : PageProcess::started();
+    page_ = MainThread::get([settings, make] {
         return std::shared_ptr<EnginePage>(make(settings), [](EnginePage *page) {
             if (MainThread::isHere())
                 delete page;
@@ -86,7 +88,7 @@ bool OffscreenPage::load(const QUrl &url, std::chrono::milliseconds limit)
 
 int OffscreenPage::status() const
 {
-    return MainThread::get([page = page_] { return page->status(); });
+    return ask<int>([](EnginePage &page, auto answer) { page.status(answer); }, BootClock::now() + 15s).value_or(0);
 }
 
 std::optional<QVariant> OffscreenPage::evaluate(const QString &script, World world, BootClock::time_point limit) const
@@ -191,7 +193,7 @@ QImage OffscreenPage::picture() const
         becomesTrue("window.isDrawn", World::Own, end);
     if (!isDrawn)
         return {};
-    return MainThread::get([page = page_] { return page->picture(); });
+    return ask<QImage>([](EnginePage &page, auto answer) { page.picture(answer); }, end).value_or(QImage());
 }
 
 QByteArray OffscreenPage::pdf(QSizeF points) const

@@ -27,6 +27,8 @@ public:
         // Pages of the same store share cookies and what else they keep, until the program ends. They have one fence too: that of the
         // first. Without a name the page keeps to itself.
         QString store{};
+        // Only then does the engine look up names: a page could write what it has read into one, past every fence.
+        bool needsInternet = false;
     };
     explicit OffscreenPage(const Settings &settings);
 

@@ -15,9 +15,11 @@ static bool isOutside(const QUrl &url)
 }
 
 PageRenderer::PageRenderer(const QString &host) :
-    webView({.size = {1280, 1600}, .mayLoad = isOutside, .mayOpen = [host](const QUrl &url, bool isFrame) {
-                 return isFrame || url.host().isEmpty() || WebAddress::sameSite(url.host(), host);
-             }})
+    webView({.size = {1280, 1600},
+        .mayLoad = isOutside,
+        .mayOpen = [host](
+                       const QUrl &url, bool isFrame) { return isFrame || url.host().isEmpty() || WebAddress::sameSite(url.host(), host); },
+        .needsInternet = true})
 {
 }
 
