@@ -4,6 +4,21 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+TEST(PathPattern, MeetsPatternsOfTheShell)
+{
+    const std::tuple<QString, QString, bool> cases[] = {
+        {".git/**", "/a/.?it/config", true},
+        {".git/**", "/a/*/config", false}, // which finds no hidden names
+        {"creation.json", "/a/b/c*.js?n", true},
+        {"creation.json", "/a/b/*.md", false},
+        {"/w/*.json", "/w/[a-h]ooks.json", true},
+        {"/w/*.json", "/w/a/*.json", false},
+        {"/w/**", "/*/a", true},
+    };
+    for (const auto &[pattern, word, meets] : cases)
+        EXPECT_EQ(PathPattern(pattern).meets(word), meets) << qPrintable(pattern + " / " + word);
+}
+
 TEST(PathPattern, HoldsAPathAgainstAPattern)
 {
     const struct {

@@ -10,9 +10,10 @@ class HomeGroundTest : public testing::Test {
 protected:
     HomeGroundTest()
     {
-        for (const char *path : {"own/made/src/.git", "own/made/build", "own/agents", "own/full", "outside"})
+        for (const char *path : {"own/made/src/.git", "own/made/build", "own/made/cafe", "own/agents", "own/full", "outside"})
             Files::makeFolder(at(path));
-        for (const char *path : {"own/made/a.txt", "own/made/src/b.txt", "own/hooks.json", "outside/secret"})
+        for (const char *path :
+            {"own/made/a.txt", "own/made/cafe/creation.json", "own/made/src/b.txt", "own/hooks.json", "outside/secret"})
             Files::write(at(path), "x");
         QFile::link("../../outside", at("own/made/out"));
         QFile::link("src/b.txt", at("own/made/inside"));
@@ -21,6 +22,7 @@ protected:
         ground.writable = {at("own/made"), at("own/full")};
         ground.hidden = {at("own/workspaces")};
         ground.free = {at("own/made")};
+        ground.unchanged = {PathPattern("creation.json")};
         ground.kept = {PathPattern(at("own/*.json")), PathPattern(".git"), PathPattern(".git/**")};
         ground.fence = WorkspaceFence{.root = at("own"), .own = at("own")};
     }
@@ -37,11 +39,12 @@ private:
 
 TEST_F(HomeGroundTest, KeepsPlainFileWork)
 {
-    for (const QString line : {"ls -la", "ls; pwd # all", "# what is here\nls", "cat a.txt src/*.txt | grep -n x - | wc -l", "cat inside",
-             "echo hi > new.txt", "ls src 2>/dev/null", "cd src && cat b.txt", "find . -name '/x' -type f", "sed -n '1,3p' a.txt",
-             "sed -i 's/a/b/g' a.txt", "sed -i.bak s/a/b/ a.txt", "mkdir -p new && cp a.txt new", "cp -r build new", "mv a.txt b.txt",
-             "sort -t, -k2,2n a.txt", "sort -nk2 a.txt", "sort --reverse a.txt", "cut -d/ -f2 a.txt", "mkdir --parents new",
-             "wc -l < ../agents/x", "cp ../agents/x .", "touch 'a b'", "rm a.txt", "test -f a.txt && echo yes", "grep -e '^x' a.txt", "md5sum a.txt"})
+    for (const QString line : {"ls -la", "ls; pwd # all", "# what is here\nls", "cat a.txt src/*.txt | grep -n x - | wc -l", "cat cafe/*",
+             "cat inside", "echo hi > new.txt", "ls src 2>/dev/null", "cd src && cat b.txt", "find . -name '/x' -type f",
+             "sed -n '1,3p' a.txt", "sed -i 's/a/b/g' a.txt", "sed -i.bak s/a/b/ a.txt", "mkdir -p new && cp a.txt new", "cp -r build new",
+             "mv a.txt b.txt", "sort -t, -k2,2n a.txt", "sort -nk2 a.txt", "sort --reverse a.txt", "cut -d/ -f2 a.txt",
+             "mkdir --parents new", "wc -l < ../agents/x", "cp ../agents/x .", "touch 'a b'", "rm a.txt", "test -f a.txt && echo yes",
+             "grep -e '^x' a.txt", "md5sum a.txt"})
         EXPECT_TRUE(keeps(line)) << qPrintable(line);
 }
 
@@ -58,14 +61,15 @@ TEST_F(HomeGroundTest, LeavesInDoubt)
         "find ..", "find -newer ..", "ls -R ..", "ls --recursive ..", "du ..",
         // what the rules hold back
         "cat ../hooks.json", "echo x > ../hooks.json", "cp a.txt ../hooks.json", "sed -i.json s/a/b/ ../hooks", "ls src/.git", "mv src new",
-        "cp -r src new", "cp hooks.json ..", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
+        "cp -r src new", "cp hooks.json ..", "echo x > cafe/creation.json", "sed -i s/a/b/ cafe/*", "echo x | tee new/.?it/config",
+        "echo x | tee new/creation.j*", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
         // options and words that do more than they seem to
         "grep -rn x .", "grep --recurs x .", "diff -r src build", "diff .. build", "find . -delete", "find . -exec x ;",
         "find . -name -name -delete", "find -D -name /etc", "find . -fprintf x y", "sort --compress-prog=./x.sh a.txt", "sort -o b a.txt",
-        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH", "printf -- %* PATH",
-        "file -f a.txt", "md5sum -c a.txt", "shasum +c a.txt", "shasum * a.txt", "!\v./x.sh", "wc --files0-from=a.txt", "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt",
-        "sed 's/a/b/;w x' a.txt", "sed '/[/s/]/w x/' a.txt", "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt",
-        "touch ./-delete", "cat -- a.txt", "tee --output-error a.txt",
+        "cp -t../out a.txt", "cp a.txt -t..", "test -v 'a[$(RUN)]'", "printf '-va[$(RUN)]' x", "printf %ln PATH", "printf * PATH",
+        "printf -- %* PATH", "file -f a.txt", "md5sum -c a.txt", "shasum +c a.txt", "shasum * a.txt", "!\v./x.sh", "wc --files0-from=a.txt",
+        "du --files0 a.txt", "sed 's/a/b/w x' a.txt", "sed 's/a/b/e' a.txt", "sed 's/a/b/;w x' a.txt", "sed '/[/s/]/w x/' a.txt",
+        "sed s,*,x,g a.txt", "sed -i.*x s/a/b/ a.txt", "sed -f a.txt a.txt", "touch ./-delete", "cat -- a.txt", "tee --output-error a.txt",
         // other forms of a command's name, and other commands
         "l\\s", "'ls' a.txt", "ls>a.txt", "ls\ta.txt", "X=1 ls", "./ls", "git status", "bash a.txt", "ls; git status"};
     for (const QString &line : lines)

@@ -73,7 +73,7 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_EQ(careful.decide(command({"ls -l"}, true)), ask); // it writes
     EXPECT_EQ(careful.decide(command({"ls hooks"}), {}, false, {}, true), ask);
     EXPECT_EQ(careful.decide(command({"ls"}), {}, true), ask);
-    EXPECT_EQ(careful.decide(command({"ls", "git status -s", "git log"})), asks({"Terminal(git *)", "Terminal(git log *)"}));
+    EXPECT_EQ(careful.decide(command({"ls", "git status -s", "git log"})), asks({"Terminal(git status *)", "Terminal(git log *)"}));
     EXPECT_EQ(careful.decide(command({"cat b"}), {}, false, {}, true), atHome);
     EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {}, true), asks({"Terminal(rm b *)"}));
     EXPECT_EQ(careful.decide(command({"rm b"}), {}, false, {"rm b"}, true), atHome);
@@ -100,6 +100,57 @@ TEST(Permissions, DecidesInOrder)
     EXPECT_TRUE(denies(Permissions(rules).decide(command({"cat b"}), {}, false, {}, true)));
 }
 
+// "Always allow" under a harmless line gives no other program a way in, nor does a wide rule that is there already.
+TEST(Permissions, AllowsNoOtherProgramsByAnOption)
+{
+    const std::pair<QString, QStringList> offered[] = {
+        {"git push origin main", {"Terminal(git push *)"}},
+        {"git -C src log", {"Terminal(git -C src log)"}},
+        {"/usr/bin/env git log", {}},
+        {"find . -name 'a b'", {"Terminal(find . -name 'a b')"}},
+        {"find . -name *.md", {}},
+        {"npm run build", {"Terminal(npm run *)"}},
+        {"make all fast", {"Terminal(make *)"}},
+    };
+    for (const auto &[line, rules] : offered)
+        EXPECT_EQ(Permissions::suggestedRules(command({line})), rules) << qPrintable(line);
+
+    const Permissions permissions({.allow = {"Terminal(git *)", "Terminal(git push *)", "Terminal(find *)", "Terminal(curl *)", "Read"},
+        .askFirst = {"Terminal(git push *)", "Terminal(git -c *)", "Terminal(git *--output*)", "Terminal(find *-exec*)",
+            "Terminal(curl * -d*)"},
+        .userOnly = {"Read(~/.ssh/**)"},
+        .canAsk = true});
+    const Decision allow{Decision::Allow()};
+    for (const QString line : {"git log", "git push origin", "find . -name x", "curl -sL a.test"})
+        EXPECT_EQ(permissions.decide(command({line})), allow) << qPrintable(line);
+    const std::pair<QString, QString> asked[] = {
+        {"git -c alias.x='!sh y' x", "git -c alias.x='!sh y' x"},
+        {"git log --output=x", "git log --output=x"},
+        {"find . -exec sh y ;", "find . -exec sh y ;"},
+        {"curl -sd @f a.test", "curl -sd @f a.test"},
+    };
+    for (const auto &[line, rule] : asked) {
+        const QString always = "Terminal(" + rule + ')';
+        EXPECT_EQ(permissions.decide(command({line})), Decision{Decision::Ask{{always}}}) << qPrintable(line);
+        EXPECT_EQ(permissions.decide(command({line}), {always}), allow) << qPrintable(line);
+    }
+}
+
+// As when somebody's whole home folder is a project's.
+TEST(Permissions, AskAboutTheUsersOwnFilesInAFolderThatIsAllowed)
+{
+    const QString home = Files::resolved(QDir::homePath());
+    const Permissions permissions(
+        {.allow = {"Edit(" + home + "/**)", "Edit(~/.profile)"}, .userOnly = {"Edit(~/.*)", "Edit(~/.ssh/**)"}, .canAsk = true});
+    const auto decided = [&](const QString &path) {
+        return permissions.decide({.tool = "Edit", .subject = path, .actions = {{{path}}}, .matching = Matching::Path});
+    };
+    EXPECT_EQ(decided(home + "/notes/a.md"), Decision{Decision::Allow()});
+    EXPECT_EQ(decided(home + "/.profile"), Decision{Decision::Allow()});
+    EXPECT_EQ(decided(home + "/.bashrc"), Decision{Decision::Ask{{"Edit(~/.bashrc)"}}});
+    EXPECT_EQ(decided(home + "/.ssh/authorized_keys"), Decision{Decision::Ask{{"Edit(~/.ssh/**)"}}});
+}
+
 TEST(Permissions, OffersNoRuleThatWouldAllowFarMore)
 {
     for (const QString text : {"* x", "X=1 ls", "<a ls", "'ls' a", "$X a", "sudo make", "then bash -c x", "for HOME in a"})
@@ -116,7 +167,8 @@ TEST(Permissions, OffersNoRuleThatWouldAllowFarMore)
 
 TEST(ApprovalRequest, ShowsAHostAsItIsSent)
 {
-    EXPECT_EQ(ApprovalRequest::plainly("WebFetch", "https://\u0430pple.com/", "Fetch this page?"), "Read a web page from xn--pple-43d.com?");
+    EXPECT_EQ(
+        ApprovalRequest::plainly("WebFetch", "https://\u0430pple.com/", "Fetch this page?"), "Read a web page from xn--pple-43d.com?");
 }
 
 TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
@@ -138,6 +190,9 @@ TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
         {{"rm /data/workspaces/b"}, true},
         {{"cat hooks.json"}, true},
         {{"sudo make"}, true},
+        {{"env -i X=1 sudo make"}, true},
+        {{"/usr/bin/nohup sudo make"}, true},
+        {{"nice setsid sudo make"}, true},
     };
     for (const auto &[commands, isUserOnly] : cases)
         EXPECT_EQ(permissions.isUserOnly(command(commands), "/data/files"), isUserOnly) << qPrintable(commands.join("; "));
@@ -204,6 +259,7 @@ TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
     EXPECT_TRUE(edits(project + "/a"));
     EXPECT_TRUE(edits(workspace.folder + "/files/a"));
     EXPECT_FALSE(edits(project + "/.git/config"));
+    EXPECT_FALSE(edits(project + "/note/creation.json"));
     EXPECT_FALSE(edits(workspace.folder + "/hooks.json"));
     EXPECT_EQ(permissions->keptBack({DataFolder::path() + "/keys.json", project + "/a"}, "Read"), QSet{DataFolder::path() + "/keys.json"});
 }

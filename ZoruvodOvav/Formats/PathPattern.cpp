@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QVarLengthArray>
 #include <pwd.h>
 
@@ -50,6 +51,7 @@ PathPattern::PathPattern(const QString &pattern)
     static const std::pair<QString, Kind> signs[] = {
         {"**/", Kind::Folders}, {"**", Kind::Anything}, {"*", Kind::Name}, {"?", Kind::Letter}};
     const QString expanded = withHome(pattern), whole = expanded.startsWith('/') ? expanded : "**/" + expanded;
+    whole_ = whole;
     for (qsizetype at = 0; at < whole.size();) {
         const QStringView rest = QStringView(whole).mid(at);
         const auto sign = std::find_if(std::begin(signs), std::end(signs), [&](const auto &sign) { return rest.startsWith(sign.first); });
@@ -135,4 +137,53 @@ bool PathPattern::matches(const QString &path) const
             return false;
     }
     return places.last() == path.size();
+}
+
+// Whether some name fits both. Each place in one name is followed beside each in the other.
+static bool haveCommon(const QString &left, const QString &right)
+{
+    QList<bool> before(right.size() + 1); // which beginnings of the right name have something in common with the left one so far
+    for (qsizetype at = 0; at <= left.size(); ++at) {
+        QList<bool> now(right.size() + 1);
+        for (qsizetype to = 0; to <= right.size(); ++to) {
+            const QChar one = at ? left[at - 1] : QChar(), other = to ? right[to - 1] : QChar();
+            const bool isSame = at && to && (one == other || one == '?' || other == '?') && one != '*' && other != '*';
+            now[to] = (at == 0 && to == 0) || (isSame && before[to - 1]) || (one == '*' && (before[to] || (to && now[to - 1]))) ||
+                (other == '*' && (now[to - 1] || (at && before[to])));
+        }
+        before = now;
+    }
+    return before.last();
+}
+
+bool PathPattern::meets(const QString &shellPattern) const
+{
+    static const QRegularExpression bracket("\\[.*");
+    const QStringList own = whole_.split('/', Qt::SkipEmptyParts);
+    QStringList names = shellPattern.split('/', Qt::SkipEmptyParts);
+    for (QString &name : names)
+        name.replace(bracket, "*");
+    // Which parts of this pattern may follow after the names so far.
+    QList<bool> open(own.size() + 1);
+    open[0] = true;
+    const auto skipFolders = [&] {
+        for (qsizetype at = 0; at < own.size(); ++at)
+            if (open[at] && own[at] == "**")
+                open[at + 1] = true;
+    };
+    skipFolders();
+    for (const QString &name : std::as_const(names)) {
+        QList<bool> next(own.size() + 1);
+        for (qsizetype at = 0; at < own.size(); ++at) {
+            // A name that begins with a dot is only found by a pattern that does, too.
+            const bool isHidden = own[at].startsWith('.') && !name.startsWith('.');
+            if (open[at] && own[at] == "**")
+                next[at] = true;
+            else if (open[at] && !isHidden && haveCommon(name, own[at]))
+                next[at + 1] = true;
+        }
+        open = next;
+        skipFolders();
+    }
+    return open.last();
 }

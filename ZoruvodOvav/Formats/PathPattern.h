@@ -11,6 +11,8 @@ public:
 
     // Whether the whole path is what the pattern names. The path is taken as it comes: resolved and absolute.
     bool matches(const QString &path) const;
+    // Whether a path could fit both this pattern and one of the shell's, in which "[" counts as any letters.
+    bool meets(const QString &shellPattern) const;
     // For one path. Who has many makes the pattern once and keeps it.
     static bool matches(const QString &pattern, const QString &path) { return PathPattern(pattern).matches(path); }
 
@@ -29,6 +31,7 @@ private:
         Kind kind;
         QString text;
     };
+    QString whole_; // the pattern, absolute
     QList<Step> steps_;
     QString ending_; // what every path that matches ends with
 };

@@ -51,6 +51,7 @@ private:
 
     bool holds(const QString &path) const;
     bool isWritable(const QString &path) const;
+    bool mayMeetKept(const ShellWord &word, const QString &folder);
     bool isOpen(const QString &path) const; // nothing in it is hidden
     bool isFree(const QString &path) const;
     bool isOwn(const QString &path) const;
@@ -136,7 +137,19 @@ bool Line::holds(const QString &path) const
 
 bool Line::isWritable(const QString &path) const
 {
-    return std::ranges::any_of(ground_.writable, [&](const QString &folder) { return Files::isAtOrIn(path, folder); });
+    return std::ranges::any_of(ground_.writable, [&](const QString &folder) { return Files::isAtOrIn(path, folder); }) &&
+        std::ranges::none_of(ground_.unchanged, [&](const PathPattern &pattern) { return pattern.matches(path); });
+}
+
+// Whether a pattern could stand for something that is held back. That may be there only when the command looks for it.
+bool Line::mayMeetKept(const ShellWord &word, const QString &folder)
+{
+    if (!word.isPattern)
+        return false;
+    const QString whole = word.text.startsWith('/') ? word.text : folder + '/' + word.text;
+    const qsizetype open = whole.indexOf(QRegularExpression("[*?[]")), end = whole.lastIndexOf('/', open);
+    return std::ranges::any_of(ground_.kept + ground_.unchanged,
+        [&, path = followed(whole.left(end)) + whole.mid(end)](const PathPattern &pattern) { return pattern.meets(path); });
 }
 
 bool Line::isOpen(const QString &path) const
@@ -241,7 +254,8 @@ Line::Paths Line::paths(const ShellWord &word, const QString &folder)
 bool Line::reaches(const ShellWord &word, const QString &folder, Use use)
 {
     const Paths paths = this->paths(word, folder);
-    return paths && std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path, use); });
+    return paths && !(use == Use::Writing && mayMeetKept(word, folder)) &&
+        std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path, use); });
 }
 
 bool Line::moves(const Words &arguments)
@@ -349,8 +363,9 @@ bool Line::sedStays(const Words &arguments, const QString &folder)
     const Use use = suffix ? Use::Writing : Use::Reading;
     return hasScript && std::ranges::all_of(files, [&](const ShellWord &word) {
         const Paths paths = this->paths(word, folder);
-        return paths &&
-            std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path, use) && reaches(path + suffix.value_or(""), use); });
+        return paths && !(suffix && mayMeetKept(word, folder)) && std::ranges::all_of(*paths, [&](const QString &path) {
+            return reaches(path, use) && reaches(path + suffix.value_or(""), use);
+        });
     });
 }
 
@@ -372,7 +387,7 @@ bool Line::copyStays(const Words &operands, bool asWhole, bool isMove, const QSt
     };
     return std::ranges::all_of(operands.first(operands.size() - 1), [&](const ShellWord &word) {
         const Paths sources = paths(word, folder);
-        return sources && std::ranges::all_of(*sources, [&](const QString &source) {
+        return sources && !(isMove && mayMeetKept(word, folder)) && std::ranges::all_of(*sources, [&](const QString &source) {
             // It goes into the target when that is a folder, else it takes the target's place.
             const QString inside = target + '/' + source.section('/', -1, -1, QString::SectionSkipEmpty);
             const bool isPlain = !asWhole && !word.isPattern;

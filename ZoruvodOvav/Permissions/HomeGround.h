@@ -13,6 +13,7 @@ struct HomeGround {
     QStringList hidden{}; // places in them that nobody may look into
     QStringList free{}; // where an agent may delete, move and copy whole folders
     QList<PathPattern> kept{}; // what the rules hold back
+    QList<PathPattern> unchanged{}; // what they hold back from changes alone
     std::optional<WorkspaceFence> fence{};
     QStringList appFolders{}; // `folders` without the session's own
 

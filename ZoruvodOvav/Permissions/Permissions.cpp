@@ -11,6 +11,9 @@
 using Matching = PermissionRequest::Matching;
 using Action = PermissionRequest::Action;
 
+// An agent writes beside it: if it couldn't be read either, each `ls *` there would be asked about.
+static const QString creationRecord = "creation.json";
+
 static bool allowsAny(const RulePatterns &patterns, const QStringList &texts, Matching matching)
 {
     return std::ranges::any_of(texts, [&](const QString &text) {
@@ -61,6 +64,24 @@ static bool isMentioned(const RulePatterns &patterns, const PermissionRequest &r
     });
 }
 
+// Whether an allowing rule speaks of what another one holds back, and doesn't only happen to cover it. One for the whole tool means all.
+static bool means(const RulePattern &allow, const RulePattern &heldBack, Matching matching)
+{
+    const QString &text = allow.text();
+    const QStringList forms = matching == Matching::Path ? QStringList{PathPattern::resolved(text, "/")} : formsOf(text, matching);
+    return text == "*" || std::ranges::any_of(forms, [&](const QString &form) { return heldBack.holdsBack(form, matching); });
+}
+
+// The rules that allow the action although these hold it back.
+static RulePatterns meaning(const RulePatterns &heldBack, RulePatterns allow, const Action &action, Matching matching)
+{
+    const QStringList forms = formsOf(action.text, matching);
+    for (const RulePattern &pattern : heldBack)
+        if (holdingBack({pattern}, forms, matching))
+            allow.removeIf([&](const RulePattern &rule) { return !means(rule, pattern, matching); });
+    return allow;
+}
+
 static bool isCovered(const Action &action, const RulePatterns &allow, Matching matching)
 {
     const std::optional<QString> ran = matching == Matching::Command ? PlainCommand(action.text).ran : action.text;
@@ -78,13 +99,15 @@ static std::optional<QString> suggestedPattern(const QString &text, Matching mat
 }
 
 // None when one of the actions can't have a rule: the call would be asked about again all the same.
-static QStringList suggested(const QString &tool, const QList<Action> &actions, Matching matching)
+static QStringList suggested(const QString &tool, const QList<Action> &actions, Matching matching, const RulePatterns &heldBack = {})
 {
     QStringList rules;
     for (const Action &action : actions) {
         if (isCovered(action, {}, matching))
             continue; // it runs nothing
-        const std::optional<QString> pattern = suggestedPattern(action.text, matching);
+        std::optional<QString> pattern = suggestedPattern(action.text, matching);
+        if (pattern && meaning(heldBack, {RulePattern(*pattern)}, action, matching).isEmpty())
+            pattern = matching == Matching::Command ? PlainCommand(action.text).line() : std::nullopt;
         if (!pattern)
             return {};
         if (const QString rule = tool + '(' + *pattern + ')'; !rules.contains(rule))
@@ -137,9 +160,18 @@ QStringList Permissions::workFolders() const
 QList<PathPattern> Permissions::keptPaths() const
 {
     QList<PathPattern> paths;
-    for (const char *tool : {"Read", "Edit"})
-        for (const RulePattern &pattern : deny_.value(tool) + ask_.value(tool))
+    for (const RulePattern &pattern :
+        deny_.value("Read") + ask_.value("Read") + userOnly_.value("Read") + deny_.value("Edit") + ask_.value("Edit"))
+        if (pattern.text() != creationRecord)
             paths.append(pattern.path());
+    return paths;
+}
+
+QList<PathPattern> Permissions::unchangedPaths() const
+{
+    QList<PathPattern> paths{PathPattern(creationRecord)};
+    for (const RulePattern &pattern : userOnly_.value("Edit"))
+        paths.append(pattern.path());
     return paths;
 }
 
@@ -147,7 +179,8 @@ QStringList Permissions::unreadable() const
 {
     QStringList places;
     for (const RulePattern &pattern : deny_.value("Read"))
-        if (const QString &text = pattern.text(); (text.startsWith('/') || text.startsWith('~')) && !text.contains('*') && !text.contains('?'))
+        if (const QString &text = pattern.text();
+            (text.startsWith('/') || text.startsWith('~')) && !text.contains('*') && !text.contains('?'))
             places.append(PathPattern::resolved(text, "/"));
     return places;
 }
@@ -213,12 +246,16 @@ PermissionDecision Permissions::decide(
         allow = allow_.value(request.tool) + allow;
     }
     const bool isAsked = askAnyway || holdingBack(ask, texts, matching);
+    const RulePatterns heldBack = matching == Matching::Command ? askFirst
+        : matching == Matching::Path                            ? askFirst + userOnly_.value(request.tool)
+                                                                : RulePatterns();
     QList<Action> uncovered, flagged;
     for (const Action &action : request.actions.value_or(QList<Action>())) {
-        if (isCovered(action, allow, matching))
+        const bool isLetGo = lettingGo.contains(action.text);
+        if (isCovered(action, isLetGo ? allow : meaning(heldBack, allow, action, matching), matching))
             continue;
         uncovered.append(action);
-        if (!lettingGo.contains(action.text) && holdingBack(askFirst, formsOf(action.text, matching), matching))
+        if (!isLetGo && holdingBack(askFirst, formsOf(action.text, matching), matching))
             flagged.append(action);
     }
     if (!isAsked && request.actions && uncovered.isEmpty())
@@ -235,7 +272,7 @@ PermissionDecision Permissions::decide(
         return {Decision::Deny{"This needs the user's approval, but no one can give it now."}};
     if (isAsked || !request.actions || std::ranges::any_of(uncovered, &Action::writesToFile))
         return {Decision::Ask()};
-    return {Decision::Ask{suggested(request.tool, rules_.mode == PermissionMode::Bypass ? flagged : uncovered, matching)}};
+    return {Decision::Ask{suggested(request.tool, rules_.mode == PermissionMode::Bypass ? flagged : uncovered, matching, heldBack)}};
 }
 
 QStringList Permissions::suggestedRules(const PermissionRequest &request)
@@ -259,7 +296,7 @@ bool Permissions::denies(const QString &tool, const QString &text) const
 
 QSet<QString> Permissions::keptBack(const QStringList &paths, const QString &tool) const
 {
-    const RulePatterns patterns = deny_.value(tool) + ask_.value(tool);
+    const RulePatterns patterns = deny_.value(tool) + ask_.value(tool) + userOnly_.value(tool);
     QSet<QString> kept;
     for (const QString &path : paths)
         if ((rules_.fence && rules_.fence->keepsOut(path)) || holdingBack(patterns, {path}, Matching::Path))
@@ -291,11 +328,11 @@ bool Permissions::isUserOnly(const PermissionRequest &request, const QString &fo
         return request.matching == Matching::Command;
     if (holdingBack(ask_.value(request.tool) + userOnly_.value(request.tool), textsOf(request), request.matching))
         return true;
+    const RulePatterns deletes = deletes_.value(request.tool);
+    if (request.matching == Matching::Command && !isClear(request) && isMentioned(userOnly_.value(request.tool) + deletes, request))
+        return true;
     if (request.matching != Matching::Command || !rules_.fence)
         return false;
-    const RulePatterns deletes = deletes_.value(request.tool);
-    if (!isClear(request) && isMentioned(deletes, request))
-        return true;
     QString there = PathPattern::resolved(folder, QDir::homePath());
     for (const Action &action : *request.actions) {
         if (holdingBack(deletes, formsOf(action.text, request.matching), request.matching) &&

@@ -53,12 +53,14 @@ public:
     const QStringList &folders() const { return rules_.folders; }
     QStringList workFolders() const;
     QList<PathPattern> keptPaths() const; // what the rules deny or ask about
+    QList<PathPattern> unchangedPaths() const; // what may be read there, but not changed without asking
     QStringList unreadable() const; // the places that the rules deny by their whole path
     // The folders in which files are changed without asking. `adding` allows beside the workspace's own rules.
     QStringList editable(const QStringList &adding) const;
 
     // `adding` allows beside the workspace's own rules; `askAnyway` asks even where rules allow; `lettingGo` holds the texts of
-    // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground.
+    // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground. What an ask-first rule names,
+    // or is a file of the user's alone, is only allowed by a rule that means it: "git push *" allows pushing, "git *" doesn't.
     PermissionDecision decide(const PermissionRequest &request, const QStringList &adding = {}, bool askAnyway = false,
         const QSet<QString> &lettingGo = {}, bool atHome = false) const;
     // All that a request's patterns are held against where they hold back or react: its actions and its subject, a command also as what

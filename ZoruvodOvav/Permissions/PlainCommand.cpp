@@ -5,10 +5,16 @@
 #include <QSet>
 
 // What may stand in front of the program's name.
-static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "sudo", "time"};
+static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "setsid", "sudo", "time"};
 
 // What runs the commands that it is given or reads.
 static const QSet<QString> runners{".", "bash", "eval", "sh", "source", "timeout", "trap", "xargs"};
+
+// What starts other programs, installs, sends or writes by an option. A rule covers one line of it.
+static const QSet<QString> manifold{"awk", "curl", "find", "gio", "rsync", "scp", "sed", "sort", "ssh", "tar", "wget"};
+
+// The same where the second word says what is done. A rule covers that.
+static const QSet<QString> withSubcommands{"cargo", "git", "go", "npm", "pip", "pip3", "pnpm", "yarn"};
 
 static constexpr qsizetype mostSecondWords = 20;
 
@@ -25,10 +31,15 @@ PlainCommand::PlainCommand(const QString &written)
         const bool isFirst = words.isEmpty();
         if (word.isRedirection)
             files.append(word.text);
-        if (word.isRedirection || (isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(word.text))))
+        if (word.isRedirection)
             continue;
+        const QString name = word.text.section('/', -1);
+        if (isFirst && (assignment.match(word.text).hasMatch() || leadIns.contains(name))) {
+            leading.append(name);
+            continue;
+        }
         if (isFirst)
-            word.text = word.text.section('/', -1);
+            word.text = name;
         words.append(word);
     }
 }
@@ -49,6 +60,19 @@ QList<qsizetype> PlainCommand::secondWords() const
     return places;
 }
 
+static QStringList withOptionsApart(const QStringList &words)
+{
+    static const QRegularExpression grouped("^-[A-Za-z]{2,}$");
+    QStringList apart;
+    for (const QString &word : words)
+        if (grouped.match(word).hasMatch())
+            for (const QChar letter : word.mid(1))
+                apart.append('-' + QString(letter));
+        else
+            apart.append(word);
+    return apart;
+}
+
 QStringList PlainCommand::texts() const
 {
     QStringList all;
@@ -59,20 +83,28 @@ QStringList PlainCommand::texts() const
         texts.append(texts[0] + " > " + files.join(" > "));
     for (const qsizetype place : secondWords().first(std::min(secondWords().size(), mostSecondWords)))
         texts.append(all[0] + ' ' + all.mid(place).join(' '));
+    texts.append(withOptionsApart(all).join(' '));
+    for (qsizetype at = 0; at < leading.size(); ++at)
+        texts.append((leading.mid(at) + all).join(' '));
     return texts;
 }
 
 bool PlainCommand::isClear() const
 {
     return words.isEmpty() ||
-        !(secondWords().size() > mostSecondWords || words[0].isUnknown || words[0].isPattern || words[0].text.startsWith('-') || runners.contains(words[0].text));
+        !(secondWords().size() > mostSecondWords || words[0].isUnknown || words[0].isPattern || words[0].text.startsWith('-') ||
+            runners.contains(words[0].text));
 }
 
 std::optional<QString> PlainCommand::pattern() const
 {
     static const QRegularExpression plainName("^[\\w@%+:,./~-]+$"), plainWord("^[A-Za-z0-9_][A-Za-z0-9_-]*$");
-    const QString name = ran.value_or("").section(' ', 0, 0), rest = ran.value_or("").section(' ', 1);
-    if (!plainName.match(name).hasMatch() || leadIns.contains(name) || runners.contains(name) || name == "for")
+    const QString program = ran.value_or("").section(' ', 0, 0), rest = ran.value_or("").section(' ', 1), second = rest.section(' ', 0, 0);
+    const QString name = program.section('/', -1);
+    if (!plainName.match(program).hasMatch() || leadIns.contains(name) || runners.contains(name) || name == "for")
         return {};
-    return name + (plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
+    const bool hasSubcommand = withSubcommands.contains(name) && plainWord.match(second).hasMatch();
+    if (manifold.contains(name) || (withSubcommands.contains(name) && !hasSubcommand))
+        return line();
+    return program + (hasSubcommand ? ' ' + second : plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
 }

@@ -7,17 +7,21 @@ struct PlainCommand {
     explicit PlainCommand(const QString &written);
 
     std::optional<QString> ran; // as written, without "then", "do" and the like; nothing when it runs nothing, as "done" does
+    QStringList leading; // what stands in front of the program's name: "X=1", "sudo"
     QList<ShellWord> words; // the program's name, without its folder, and what it is given; none when that can't be read
     QStringList files; // that redirections name
 
     // The words with a space between them, without and with the redirections, and without what stands before the second word: "git -C src
-    // push" is a push too.
+    // push" is a push too. Also from each leading word on, and with grouped options apart: "curl -sd x" sends as "curl -s -d x" does.
     QStringList texts() const;
     bool isClear() const; // false when it may run something that its words don't name first
 
-    // What a rule for commands like this one covers. Nothing when that would be far more: a rule for "sudo make", "X=1 make" or "* make"
-    // would cover every command that is written in that way.
+    // What a rule for commands like this one covers: for programs that start others, send or write by an option, no more than this very
+    // line or this subcommand. Nothing when it would be far more: a rule for "sudo make", "X=1 make" or "* make" would cover every
+    // command that is written in that way.
     std::optional<QString> pattern() const;
+    // The same for this very line alone. Nothing when it has a "*", which would stand for more.
+    std::optional<QString> line() const { return ran && !ran->contains('*') ? ran : std::nullopt; }
 
 private:
     QList<qsizetype> secondWords() const;

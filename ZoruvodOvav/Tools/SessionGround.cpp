@@ -51,7 +51,10 @@ HomeGround Tools::homeGround(const ToolContext &context, const QStringList &addi
         memory += resolved(context.project->memoryFolder());
     }
 
-    HomeGround ground{.kept = permissions.keptPaths(), .fence = permissions.fence(), .appFolders = memory + creations + base};
+    HomeGround ground{.kept = permissions.keptPaths(),
+        .unchanged = permissions.unchangedPaths(),
+        .fence = permissions.fence(),
+        .appFolders = memory + creations + base};
     ground.folders = session + ground.appFolders;
     ground.writable = writable(context, ground.appFolders, adding);
     ground.hidden = permissions.unreadable();
