@@ -8,6 +8,8 @@
 
 #include <QDir>
 
+static constexpr qint64 mostUnpacked = 4'000'000'000; // bytes; the program has some hundred million
+
 static bool isSign(char32_t letter)
 {
     const QChar::Category category = QChar::category(letter);
@@ -45,7 +47,7 @@ void UpdateStager::stage(const QString &archive, const UpdateManifest &manifest,
         const QString path;
         ~Scratch() { QDir(path).removeRecursively(); }
     } const scratch{state.scratch("extract")};
-    Archive::unpack(archive, scratch.path);
+    Archive::unpack(archive, scratch.path, mostUnpacked);
     const AppBundle bundle{scratch.path + '/' + AppBundle::name};
     UpdateValidator::validate(bundle, manifest, installedBuild);
     UpdateValidator::checkStart(bundle);

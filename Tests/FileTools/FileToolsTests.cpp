@@ -154,6 +154,21 @@ TEST_F(FileTools, LeaveKnowledgeBundlesAlone)
     EXPECT_TRUE(asked.isEmpty());
 }
 
+// What a chat had read goes with its words.
+TEST_F(FileTools, TakeOverTheMarksOfASavedChat)
+{
+    write("package.json", R"({"private": true})");
+    call("read_file", {{"path", "package.json"}, {"start_line", nullptr}});
+    EXPECT_FALSE(context.outsideContent->privately());
+    write("chat/2027-01.jsonl", R"({"text": "My salary", "readPrivateContent": true})");
+    call("search_text", {{"query", "salary"}});
+    EXPECT_TRUE(context.outsideContent->privately());
+    EXPECT_FALSE(context.outsideContent->outside());
+    write("a.json", R"({"readOutsideContent":true})");
+    call("read_file", {{"path", "a.json"}, {"start_line", nullptr}});
+    EXPECT_TRUE(context.outsideContent->outside());
+}
+
 TEST_F(FileTools, FindFiles)
 {
     write("docs/Plan.md", "");

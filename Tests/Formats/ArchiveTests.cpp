@@ -55,7 +55,7 @@ TEST(Archive, PacksWhatOtherProgramsUnpack)
 
     const QStringList packed{".hidden", "a/.git/kept", "assets/cached", "run.sh", "ü/日本.md"};
     Programs::run({.program = "unzip", .arguments = {"-q", zip, "-d", root.filePath("theirs")}});
-    Archive::unpack(zip, root.filePath("ours"));
+    Archive::unpack(zip, root.filePath("ours"), 5'000'000);
     for (const QString &unpacked : {root.filePath("theirs"), root.filePath("ours")}) {
         EXPECT_EQ(below(unpacked), packed);
         EXPECT_EQ(Files::read(unpacked + "/ü/日本.md"), Files::read(folder + "/ü/日本.md"));
@@ -112,7 +112,7 @@ TEST(Archive, NeverUnpacksOutsideOfItsFolder)
         const QString folder = root.filePath("into " + name);
         Files::makeFolder(folder);
         QFile::link(outside, folder + "/old");
-        EXPECT_EQ(failure([&] { Archive::unpack(root.filePath(name), folder); }), "");
+        EXPECT_EQ(failure([&] { Archive::unpack(root.filePath(name), folder, 5'000'000); }), "");
         EXPECT_EQ(below(outside), QStringList{"secret"});
         QStringList expected{"Prüfung", "a/b", "a/steps", "link/through", "old/x", outside.mid(1) + "/absolute", "up"};
         if (name != "bad.ZIP")
@@ -134,11 +134,25 @@ TEST(Archive, SaysWhatItCantUnpack)
     bytes[60] = bytes[60] ^ 1;
     write(root.filePath("changed.zip"), bytes);
     write(root.filePath("notes.rar"), "Rar!");
-    EXPECT_EQ(failure([&] { Archive::unpack(root.filePath("notes.rar"), root.filePath("out")); }), "notes.rar isn't a zip or tar file.");
+    EXPECT_EQ(failure([&] { Archive::unpack(root.filePath("notes.rar"), root.filePath("out"), 5'000'000); }),
+        "notes.rar isn't a zip or tar file.");
     for (const QString name : {"cut.zip", "changed.zip", "missing.tar"}) {
-        const QString message = failure([&] { Archive::unpack(root.filePath(name), root.filePath("out")); });
+        const QString message = failure([&] { Archive::unpack(root.filePath(name), root.filePath("out"), 5'000'000); });
         EXPECT_TRUE(message.startsWith("Unpacking " + name + " failed: ")) << qPrintable(name + ": " + message);
     }
+}
+
+// A small file, as a stranger may send it, fills no disk.
+TEST(Archive, EndsWhatGrowsTooLarge)
+{
+    const QTemporaryDir root;
+    write(root.filePath("in/a"), QByteArray(3'000'000, 'x'));
+    write(root.filePath("in/b"), QByteArray(3'000'000, 'x'));
+    Archive::zip(root.filePath("in"), root.filePath("small.zip"));
+    EXPECT_LT(QFileInfo(root.filePath("small.zip")).size(), 100'000);
+    EXPECT_EQ(failure([&] { Archive::unpack(root.filePath("small.zip"), root.filePath("out"), 5'000'000); }),
+        "Unpacking small.zip failed: It holds more than 5 MB.");
+    EXPECT_LE(QFileInfo(root.filePath("out/b")).size(), 2'000'000);
 }
 
 TEST(Discard, KeepsInTheTrashWhatItIsAskedTo)

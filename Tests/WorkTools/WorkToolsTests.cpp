@@ -28,6 +28,18 @@ TEST_F(WorkTools, RunCommandsAndTellHowTheyEnded)
     EXPECT_EQ(cut.section("Output:\n", 1).size(), 20000);
 }
 
+// An agent can lay out a folder like a repository without files, whose settings name a program.
+TEST_F(WorkTools, RunNothingThatAFoldersOwnSettingsName)
+{
+    write("HEAD", "ref: refs/heads/main\n");
+    write("config", "[core]\nbare = false\nworktree = tree\nfsmonitor = \"touch " + path("ran").toUtf8() + "; false\"\n");
+    Files::makeFolder(path("tree"));
+    Files::makeFolder(path("objects"));
+    Files::makeFolder(path("refs"));
+    call("run_terminal_command", {{"command", "git status"}});
+    EXPECT_FALSE(QFile::exists(path("ran")));
+}
+
 TEST_F(WorkTools, StopCommandsThatTakeTooLong)
 {
     const TerminalTool terminal(std::chrono::seconds(1));

@@ -58,7 +58,7 @@ static std::shared_ptr<const Document> read(const QString &path)
 
 ToolOutput ReadDocumentTool::run(const QString &input, const ToolContext &context) const
 {
-    const QString path = FileTool::path(input, context);
+    const QString path = FileTool::judgedPath(input, context);
     const std::shared_ptr<const Document> document = read(path);
     const qint64 count = document->count, asked = JsonObject::integer(FileTool::fields(input), "from").value_or(0);
     const qint64 start = std::max<qint64>(asked, 0);

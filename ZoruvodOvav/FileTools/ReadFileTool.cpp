@@ -4,6 +4,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
+#include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Tools.h"
 
 #include <QFileInfo>
@@ -53,7 +54,11 @@ ToolOutput ReadFileTool::run(const QString &input, const ToolContext &context) c
     QStringList shown;
     for (qint64 number = first; number <= last; ++number)
         shown.append(QString::number(number).rightJustified(6) + '\t' + lines[number - 1]);
-    ToolOutput output{.text = shown.join('\n'), .summary = "Read " + Text::counted(count, "line")};
+    const ReadMarks marks = ReadMarks::of(path);
+    ToolOutput output{.text = shown.join('\n'),
+        .summary = "Read " + Text::counted(count, "line"),
+        .outsideContent = marks.outside,
+        .privateContent = marks.privately};
     if (last - first + 1 < count)
         output.summary = QString("Read lines %1–%2 of %3").arg(first).arg(last).arg(count);
     if (last < count)

@@ -11,6 +11,7 @@
 #include <QSaveFile>
 #include <archive.h>
 #include <archive_entry.h>
+#include <limits>
 #include <locale.h>
 #include <sys/stat.h>
 #include <unicode/unistr.h>
@@ -40,18 +41,24 @@ private:
     const locale_t letters_, before_;
 };
 
-// A small archive can hold endless data.
 class Limit {
 public:
-    void check() const
+    explicit Limit(qint64 most = std::numeric_limits<qint64>::max()) : most_(most) { }
+
+    void check(qint64 more = 0)
     {
+        written_ += more;
+        if (written_ > most_)
+            throw Failure("It holds more than " + QString::number(most_ / 1'000'000) + " MB.");
         throwIfCancelled();
         if (BootClock::now() > end_)
             throw Failure("It took longer than 5 minutes.");
     }
 
 private:
-    BootClock::time_point end_ = BootClock::now() + 300s;
+    const BootClock::time_point end_ = BootClock::now() + 300s;
+    const qint64 most_;
+    qint64 written_ = 0;
 };
 
 }
@@ -105,7 +112,7 @@ struct Contents {
 
 }
 
-static void pack(archive *writer, const QString &path, const QString &name, const Limit &limit)
+static void pack(archive *writer, const QString &path, const QString &name, Limit &limit)
 {
     QFile file(path);
     struct stat facts;
@@ -147,7 +154,7 @@ void Archive::zip(const QString &folder, const QString &destination, const QStri
         archive_write_set_options(writer.get(), "hdrcharset=UTF-8");
         if (archive_write_open_fd(writer.get(), file.handle()) != ARCHIVE_OK)
             failFor(writer.get());
-        const Limit limit;
+        Limit limit;
         for (const QString &name : contents.names)
             pack(writer.get(), folder + '/' + name, name, limit);
         if (archive_write_close(writer.get()) != ARCHIVE_OK)
@@ -172,7 +179,7 @@ static QString safeName(const char *name)
     return parts.join('/');
 }
 
-static void unpackFile(archive *reader, archive_entry *entry, const QString &path, const Limit &limit)
+static void unpackFile(archive *reader, archive_entry *entry, const QString &path, Limit &limit)
 {
     const auto failForFile = [&path](const QFile &file) {
         throw Failure(QString("“%1” couldn't be written: %2.").arg(QFileInfo(path).fileName(), file.errorString()));
@@ -188,19 +195,20 @@ static void unpackFile(archive *reader, archive_entry *entry, const QString &pat
     la_int64_t place;
     int result;
     while ((result = archive_read_data_block(reader, &block, &size, &place)) == ARCHIVE_OK) {
-        limit.check();
+        limit.check(size);
         if (!file.seek(place) || !writeWhole(file, static_cast<const char *>(block), size))
             failForFile(file);
     }
     if (result != ARCHIVE_EOF)
         failFor(reader);
+    limit.check(std::max<qint64>(archive_entry_size(entry) - file.size(), 0));
     if (file.size() < archive_entry_size(entry) && !file.resize(archive_entry_size(entry))) // it ends with a hole
         failForFile(file);
     if (archive_entry_mtime_is_set(entry))
         file.setFileTime(QDateTime::fromSecsSinceEpoch(archive_entry_mtime(entry)), QFile::FileModificationTime);
 }
 
-static void unpackEntry(archive *reader, archive_entry *entry, const QString &folder, const Limit &limit)
+static void unpackEntry(archive *reader, archive_entry *entry, const QString &folder, Limit &limit)
 {
     if (!archive_entry_pathname(entry))
         failFor(reader);
@@ -217,6 +225,7 @@ static void unpackEntry(archive *reader, archive_entry *entry, const QString &fo
     Files::makeFolder(QFileInfo(path).path());
     if (!twin)
         return unpackFile(reader, entry, path, limit);
+    limit.check(QFileInfo(original).size());
     QFile::remove(path);
     if (!QFile::copy(original, path))
         throw Failure(QString("“%1” couldn't be written.").arg(name));
@@ -253,11 +262,11 @@ static Reader readerFor(const QString &name)
 }
 
 template <class Take>
-static void readEntries(archive *reader, const QString &path, Take take)
+static void readEntries(archive *reader, const QString &path, Take take, qint64 most = std::numeric_limits<qint64>::max())
 {
     if (archive_read_open_filename(reader, QFile::encodeName(path).constData(), 1 << 16) != ARCHIVE_OK)
         failFor(reader);
-    const Limit limit;
+    Limit limit(most);
     archive_entry *entry;
     int result;
     while ((result = archive_read_next_header(reader, &entry)) >= ARCHIVE_WARN && result != ARCHIVE_EOF) {
@@ -268,7 +277,7 @@ static void readEntries(archive *reader, const QString &path, Take take)
         failFor(reader);
 }
 
-void Archive::unpack(const QString &archive, const QString &folder)
+void Archive::unpack(const QString &archive, const QString &folder, qint64 most)
 {
     const AllLetters letters;
     Files::makeFolder(folder);
@@ -277,7 +286,7 @@ void Archive::unpack(const QString &archive, const QString &folder)
     describe("Unpacking " + name, [&] {
         removeLinks(folder);
         readEntries(
-            reader.get(), archive, [&](archive_entry *entry, const Limit &limit) { unpackEntry(reader.get(), entry, folder, limit); });
+            reader.get(), archive, [&](archive_entry *entry, Limit &limit) { unpackEntry(reader.get(), entry, folder, limit); }, most);
     });
 }
 
@@ -287,7 +296,7 @@ QMap<QString, QByteArray> Archive::files(const QString &archive, const std::func
     const Reader reader(archive_read_new());
     archive_read_support_format_zip_seekable(reader.get());
     QMap<QString, QByteArray> files;
-    readEntries(reader.get(), archive, [&](archive_entry *entry, const Limit &limit) {
+    readEntries(reader.get(), archive, [&](archive_entry *entry, Limit &limit) {
         const QString name = archive_entry_pathname(entry) ? safeName(archive_entry_pathname(entry)) : QString();
         if (archive_entry_filetype(entry) != AE_IFREG || !wants(name))
             return;
@@ -313,7 +322,7 @@ QList<Archive::Entry> Archive::entries(const QString &archive)
     const Reader reader = readerFor(name);
     QList<Entry> entries;
     describe("Reading " + name, [&] {
-        readEntries(reader.get(), archive, [&](archive_entry *entry, const Limit &) {
+        readEntries(reader.get(), archive, [&](archive_entry *entry, Limit &) {
             if (!archive_entry_pathname(entry))
                 failFor(reader.get());
             entries.append({archive_entry_pathname(entry), archive_entry_filetype(entry) == AE_IFLNK || archive_entry_hardlink(entry)});

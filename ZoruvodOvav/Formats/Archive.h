@@ -13,8 +13,9 @@ namespace Archive {
 // The file takes the place of an old one when it is whole.
 void zip(const QString &folder, const QString &destination, const QStringList &leavingOut = {});
 
-// Unpacks a zip or tar file over what the folder holds. Nothing is written outside of the folder, and no link stays in it.
-void unpack(const QString &archive, const QString &folder);
+// Unpacks a zip or tar file over what the folder holds. Nothing is written outside of the folder, and no link stays in it. Fails as soon
+// as there would be more than `most` bytes: a small archive can hold endless data.
+void unpack(const QString &archive, const QString &folder, qint64 most);
 
 // The files in a zip archive whose paths are wanted, by these paths. Nothing is written to the disk.
 // Fails as `TooLarge` when they hold more than `most` bytes together.

@@ -102,10 +102,12 @@ QStringList Knowledge::filesToBringIn(const QString &source)
     return files;
 }
 
+static constexpr qint64 mostUnpacked = 2'000'000'000; // bytes, pictures and all
+
 // An archive may wrap everything in one folder.
 static QString unpacked(const QString &archive, const QString &folder)
 {
-    Archive::unpack(archive, folder);
+    Archive::unpack(archive, folder, mostUnpacked);
     const QFileInfoList entries = QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
     return entries.size() == 1 && entries.first().isDir() ? entries.first().filePath() : folder;
 }

@@ -1,6 +1,8 @@
 #include "Providers/Vendors.h"
 
+#include "Platform/Failure.h"
 #include "Platform/Preferences.h"
+#include "Platform/Wording.h"
 #include "Web/HTTP.h"
 
 QUrl Vendors::address(const QString &provider, const QString &path)
@@ -12,7 +14,11 @@ QUrl Vendors::address(const QString &provider, const QString &path)
         {"xai", "https://api.x.ai"},
     };
     const QString chosen = Preferences::shared().text("address." + provider);
-    return QUrl((chosen.isEmpty() ? usual.value(provider) : chosen) + path);
+    const QUrl address((chosen.isEmpty() ? usual.value(provider) : chosen) + path);
+    if (address.scheme() != "https" && !(address.scheme() == "http" && address.host() == "127.0.0.1"))
+        throw Failure("The address that is set for " + provider +
+            " would show your key to others: it has to begin with https://, or with http://127.0.0.1 for a program on this " MACHINE ".");
+    return address;
 }
 
 HTTPHeaders Vendors::keyHeaders(const QString &provider, const QString &apiKey)

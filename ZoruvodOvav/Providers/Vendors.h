@@ -6,7 +6,8 @@
 // What the conversations with the vendors' own APIs share.
 namespace Vendors {
 
-// Where a vendor's API answers. With the preference "address.<provider>" a gateway takes the vendor's place.
+// Where a vendor's API answers. With the preference "address.<provider>" a gateway takes the vendor's place. It gets the user's key: fails
+// when somebody on the way there could read that.
 QUrl address(const QString &provider, const QString &path);
 
 // The header fields that show a vendor the user's key.

@@ -51,11 +51,21 @@ static QString linesOf(const QString &output)
     return output.isEmpty() ? "no output" : Text::counted(output.count('\n') + (output.endsWith('\n') ? 0 : 1), "line");
 }
 
+// A folder that an agent laid out like a repository without files could name programs in its settings, which `git status` would run.
+static QMap<QString, QString> carefulGit()
+{
+    const int others = qEnvironmentVariableIntValue("GIT_CONFIG_COUNT");
+    const QString number = QString::number(others);
+    return {{"GIT_CONFIG_COUNT", QString::number(others + 1)}, {"GIT_CONFIG_KEY_" + number, "safe.bareRepository"},
+        {"GIT_CONFIG_VALUE_" + number, "explicit"}};
+}
+
 ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
 {
     // A search path for "cd" would let "cd src" lead to another folder than the one that was judged.
-    const ShellResult result = context.sandbox ? Shell::runIn(*context.sandbox, commandOf(input), context.folder, limit_, keptBytes)
-                                               : Shell::run("unset CDPATH; " + commandOf(input), context.folder, limit_, keptBytes, {});
+    const ShellResult result = context.sandbox
+        ? Shell::runIn(*context.sandbox, commandOf(input), context.folder, limit_, keptBytes)
+        : Shell::run("unset CDPATH; " + commandOf(input), context.folder, limit_, keptBytes, carefulGit());
     const QString code = result.exitCode ? QString::number(*result.exitCode) : "none (stopped by a signal)";
     ToolOutput output{
         .text = "Exit code: " + code + '\n', .summary = linesOf(result.output), .succeeded = result.exitCode == 0 && !result.timedOut};
