@@ -5,8 +5,10 @@
 #include "Platform/Files.h"
 
 #include <QDir>
-#include <QFileInfo>
+#include <QDirIterator>
 #include <QTemporaryDir>
+#include <fcntl.h>
+#include <sys/stat.h>
 
 static const QString packages = "http://schemas.openxmlformats.org/package/2006/";
 
@@ -21,6 +23,11 @@ void OfficeParts::write(const QList<Part> &parts, const QString &file)
             "\n" +
                 part.xml.toUtf8());
     }
+    // The same document is the same file, whenever it is written.
+    const timespec always[] = {{.tv_sec = 1'000'000'000, .tv_nsec = 0}, {.tv_sec = 1'000'000'000, .tv_nsec = 0}};
+    QDirIterator items(folder.path(), QDir::AllEntries | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+    while (items.hasNext())
+        ::utimensat(AT_FDCWD, QFile::encodeName(items.next()).constData(), always, 0);
     Files::makeFolder(QFileInfo(file).path());
     Archive::zip(folder.path(), file);
 }

@@ -15,7 +15,8 @@ namespace {
 
 class MarkdownReader {
 public:
-    void read(const QString &line);
+    // `isCounted`: a number in front of the line is that of an item.
+    void read(const QString &line, bool isCounted);
     QList<Block> finish();
 
 private:
@@ -46,7 +47,7 @@ static bool isRule(const QString &text)
     return rule.match(text).hasMatch() && text.size() - text.count(' ') >= 3;
 }
 
-void MarkdownReader::read(const QString &line)
+void MarkdownReader::read(const QString &line, bool isCounted)
 {
     static const QRegularExpression heading("^(#{1,6})\\s+(.*)$", byCharacters), item("^([-*+]|\\d+[.)])\\s+(.*)$", byCharacters);
     QString text = Text::trimmedOfSpaces(line);
@@ -72,7 +73,7 @@ void MarkdownReader::read(const QString &line)
         add(Kind::Pause, "* * *");
     } else if (text.startsWith('>')) {
         add(Kind::Quote, Text::trimmedOfSpaces(text.mid(1)));
-    } else if (const QRegularExpressionMatch match = item.match(text); match.hasMatch()) {
+    } else if (const QRegularExpressionMatch match = item.match(text); match.hasMatch() && (isCounted || !text[0].isDigit())) {
         const QString mark = match.captured(1);
         add(Kind::Item, (mark[0].isDigit() ? mark.chopped(1) + '.' : "•") + '\t' + match.captured(2));
     } else if (text.startsWith('|')) {
@@ -101,11 +102,32 @@ static QStringList linesOf(QString &text)
     return text.replace("\r\n", "\n").split('\n');
 }
 
+// The lines that begin with the number of an item: it is 1, or the item before or after it has the next one. "11. Januar 2027" by itself
+// is a date.
+static QSet<qsizetype> countedLines(const QStringList &lines)
+{
+    static const QRegularExpression number("^[ \\t]*(\\d+)[.)]\\s");
+    QList<std::pair<qsizetype, qlonglong>> numbers;
+    for (qsizetype at = 0; at < lines.size(); ++at)
+        if (const QRegularExpressionMatch match = number.match(lines[at]); match.hasMatch())
+            numbers.append({at, match.captured(1).toLongLong()});
+    QSet<qsizetype> counted;
+    for (qsizetype at = 0; at < numbers.size(); ++at) {
+        const auto [line, value] = numbers[at];
+        if (value == 1 || (at > 0 && numbers[at - 1].second + 1 == value) ||
+            (at + 1 < numbers.size() && numbers[at + 1].second == value + 1))
+            counted.insert(line);
+    }
+    return counted;
+}
+
 QList<Block> Typeset::markdown(QString text)
 {
+    const QStringList lines = linesOf(text);
+    const QSet<qsizetype> counted = countedLines(lines);
     MarkdownReader reader;
-    for (const QString &line : linesOf(text))
-        reader.read(line);
+    for (qsizetype at = 0; at < lines.size(); ++at)
+        reader.read(lines[at], counted.contains(at));
     return reader.finish();
 }
 
@@ -167,22 +189,48 @@ Typeset::Screenplay Typeset::fountain(QString text)
     return play;
 }
 
-QList<Typeset::Span> Typeset::spans(const QString &text)
+// A sign behind a backslash is no mark. Until the marks are found, a letter that no text has stands for both.
+static constexpr char16_t firstKept = 0xe000;
+
+static QString withSignsKept(QString text)
 {
-    static const QRegularExpression mark(R"(\*\*(.+?)\*\*|\*(.+?)\*|\b_(.+?)_\b|`(.+?)`|\[([^\]]+)\]\(([^)]*)\))", byCharacters);
+    static const QRegularExpression kept(R"(\\([!-/:-@\[-`{-~]))");
+    for (QRegularExpressionMatch match = kept.match(text); match.hasMatch(); match = kept.match(text, match.capturedStart() + 1))
+        text.replace(match.capturedStart(), 2, QChar(char16_t(firstKept + match.captured(1)[0].unicode())));
+    return text;
+}
+
+static QString signsBack(const QString &text, bool withBackslash = false)
+{
+    QString back;
+    for (const QChar letter : text) {
+        const bool isKept = letter.unicode() > firstKept && letter.unicode() < firstKept + 0x80;
+        if (isKept && withBackslash)
+            back += '\\';
+        back += isKept ? QChar(char16_t(letter.unicode() - firstKept)) : letter;
+    }
+    return back;
+}
+
+QList<Typeset::Span> Typeset::spans(const QString &written)
+{
+    // A star between spaces is a star: "2 * 3 * 4".
+    static const QRegularExpression mark(
+        R"(\*\*(?!\s)(.+?)(?<!\s)\*\*|\*(?!\s)(.+?)(?<!\s)\*|\b_(.+?)_\b|`(.+?)`|\[([^\]]+)\]\(([^)]*)\))", byCharacters);
+    const QString text = withSignsKept(written);
     using enum Span::Kind;
     static constexpr std::array kinds{Strong, Emphasis, Emphasis, Code, Link}; // by the group that holds the text
     QList<Span> spans;
     qsizetype read = 0;
     const auto addPlain = [&](qsizetype end) {
         if (end > read)
-            spans.append({Plain, text.mid(read, end - read)});
+            spans.append({Plain, signsBack(text.mid(read, end - read))});
     };
     for (auto marks = mark.globalMatch(text); marks.hasNext();) {
         const QRegularExpressionMatch match = marks.next();
         addPlain(match.capturedStart());
         const int group = std::min(match.lastCapturedIndex(), 5);
-        spans.append({kinds[group - 1], match.captured(group), match.captured(6)});
+        spans.append({kinds[group - 1], signsBack(match.captured(group), kinds[group - 1] == Code), signsBack(match.captured(6))});
         read = match.capturedEnd();
     }
     addPlain(text.size());

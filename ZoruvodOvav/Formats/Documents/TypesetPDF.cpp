@@ -227,7 +227,8 @@ public:
 
     // What follows begins on a new page, in that part of it.
     void begin(const QRectF &box, bool isNumbered);
-    void add(const Styled &text, const Style &style);
+    // `below` is the height that has to be free under it on the same page.
+    void add(const Styled &text, const Style &style, qreal below = 0);
 
 private:
     void beginPage();
@@ -275,17 +276,24 @@ void Pages::drawNumber()
         number);
 }
 
-void Pages::add(const Styled &text, const Style &style)
+static qreal heightOfLine(const Style &style)
+{
+    return style.size * style.face.line + style.leading;
+}
+
+void Pages::add(const Styled &text, const Style &style, qreal below)
 {
     QTextLayout layout(text.text, fontOf(style.face, style.size, style.isBold, style.isItalic));
     layout.setFormats(text.formats);
-    QTextOption option(style.alignment);
+    const bool isRightToLeft = text.text.isRightToLeft();
+    QTextOption option(isRightToLeft && style.alignment == Qt::AlignLeft ? Qt::AlignRight | Qt::AlignAbsolute : style.alignment);
+    option.setTextDirection(Qt::LayoutDirectionAuto); // that of its first letters
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere); // a long address would run off the page
     option.setTabs({QTextOption::Tab(style.indent * unit, QTextOption::LeftTab)});
     layout.setTextOption(option);
     layout.setCacheEnabled(true);
 
-    const qreal height = style.size * style.face.line + style.leading;
+    const qreal height = heightOfLine(style);
     if (y_ > 0 || isAtStart_) // elsewhere the top of the page is space enough
         y_ += style.before;
     isAtStart_ = false;
@@ -293,9 +301,11 @@ void Pages::add(const Styled &text, const Style &style)
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
         const qreal indent = line.lineNumber() == 0 ? style.firstIndent : style.indent;
         line.setLineWidth((box_.width() - indent - style.tailIndent) * unit);
-        line.setPosition({(box_.x() + indent) * unit, 0});
+        line.setPosition({(box_.x() + (isRightToLeft ? style.tailIndent : indent)) * unit, 0});
     }
     layout.endLayout();
+    if (below > 0 && y_ > 0 && y_ + layout.lineCount() * height + style.after + below > box_.height())
+        beginPage();
     for (int at = 0; at < layout.lineCount(); ++at) {
         if (y_ > 0 && y_ + height - style.leading > box_.height())
             beginPage();
@@ -328,6 +338,23 @@ static void addCover(Pages &pages, const QStringList &lines, Layout layout, cons
     }
 }
 
+static bool isHeading(Kind kind)
+{
+    return kind == Kind::Title || kind == Kind::Heading || kind == Kind::Subheading || kind == Kind::Scene;
+}
+
+// What stays with a heading: the first two lines of the text below it, and the headings between them.
+static qreal heightBelow(const QList<Block> &blocks, qsizetype heading, Layout layout, const Paper &paper)
+{
+    qreal height = 0;
+    for (qsizetype at = heading; isHeading(blocks[at].kind) && at + 1 < blocks.size(); ++at) {
+        const Kind kind = blocks[at + 1].kind;
+        const Style style = styleOf(kind, blocks[at].kind, {}, layout, paper);
+        height += style.before + (isHeading(kind) ? 1 : 2) * heightOfLine(style) - (isHeading(kind) ? -style.after : style.leading);
+    }
+    return height;
+}
+
 QByteArray Typeset::pdf(const QList<Block> &blocks, Layout layout, const QStringList &cover)
 {
     const Paper paper = paperOf(layout);
@@ -352,7 +379,7 @@ QByteArray Typeset::pdf(const QList<Block> &blocks, Layout layout, const QString
             }
             const std::optional<Kind> next = at + 1 < blocks.size() ? std::optional(blocks[at + 1].kind) : std::nullopt;
             const Style style = styleOf(block.kind, previous, next, layout, paper);
-            pages.add(styled(block.text, style), style);
+            pages.add(styled(block.text, style), style, heightBelow(blocks, at, layout, paper));
             previous = block.kind;
         }
     }

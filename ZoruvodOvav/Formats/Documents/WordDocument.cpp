@@ -47,6 +47,8 @@ static QString runOf(const Run &run)
         style += "<w:b/>";
     if (run.isItalic)
         style += "<w:i/>";
+    if (run.text.isRightToLeft())
+        style += "<w:rtl/>";
     QStringList pieces;
     for (const QString &piece : run.text.split(Typeset::lineBreak))
         pieces.append("<w:t xml:space=\"preserve\">" + escaped(piece) + "</w:t>");
@@ -92,9 +94,12 @@ static QString runsOf(const QString &text, QStringList &links)
     return runs;
 }
 
-static QString paragraph(const QString &runs, const QString &style, const QString &more = {})
+// `more` stands in front of the direction, the alignment behind it: the order is fixed.
+static QString paragraph(
+    const QString &text, const QString &runs, const QString &style, const QString &more = {}, const QString &alignment = {})
 {
-    const QString properties = (style.isEmpty() ? "" : value("w:pStyle", style)) + more;
+    const QString properties =
+        (style.isEmpty() ? "" : value("w:pStyle", style)) + more + (text.isRightToLeft() ? "<w:bidi/>" : "") + alignment;
     return "<w:p>" + (properties.isEmpty() ? "" : "<w:pPr>" + properties + "</w:pPr>") + runs + "</w:p>";
 }
 
@@ -112,19 +117,19 @@ static Body bodyOf(const QList<Block> &blocks)
             if (isInList && !wasInList)
                 body.lists.append(block.text.section('.', 0, 0).toInt());
             const QString list = QString::number(isInList ? body.lists.size() + 1 : 1);
-            body.paragraphs += paragraph(runsOf(block.text.section('\t', 1), body.links), "ListParagraph",
+            body.paragraphs += paragraph(block.text, runsOf(block.text.section('\t', 1), body.links), "ListParagraph",
                 "<w:numPr>" + value("w:ilvl", "0") + value("w:numId", list) + "</w:numPr>");
             break;
         }
         case Kind::Pause:
         case Kind::Centered:
-            body.paragraphs += paragraph(runOf({.text = block.text}), "", value("w:jc", "center"));
+            body.paragraphs += paragraph(block.text, runOf({.text = block.text}), "", "", value("w:jc", "center"));
             break;
         case Kind::Fixed:
-            body.paragraphs += paragraph(runOf({.text = QString(block.text).replace('\n', Typeset::lineBreak)}), styles[block.kind]);
+            body.paragraphs += paragraph("", runOf({.text = QString(block.text).replace('\n', Typeset::lineBreak)}), styles[block.kind]);
             break;
         default:
-            body.paragraphs += paragraph(runsOf(block.text, body.links), styles.value(block.kind));
+            body.paragraphs += paragraph(block.text, runsOf(block.text, body.links), styles.value(block.kind));
         }
     }
     return body;
