@@ -66,6 +66,28 @@ TEST_F(StageTools, WorkAChecklistFromStartToFinish)
     EXPECT_TRUE(asked.isEmpty());
 }
 
+TEST_F(StageTools, LoseNothingThatWasChangedByHand)
+{
+    callHere("start_creation", {{"blueprint", "document"}, {"title", "Letter"}});
+    const QString made = path("creations/letter");
+    write("creations/letter/DOCUMENT.md", "Dear Ann,\n\n" + QByteArray("word ").repeated(30));
+    EXPECT_TRUE(callHere("finish_stage", {{"creation", "letter"}}).succeeded);
+    const auto revise = [&] { return callHere("revise_creation", {{"creation", "letter"}, {"summary", "x"}}).text; };
+    const qsizetype savePoints = Git::history(made, 99).size();
+    EXPECT_TRUE(revise().startsWith("Nothing in Letter has changed since its last saved point."));
+    EXPECT_EQ(Git::history(made, 99).size(), savePoints); // the same words make the same files
+
+    write("creations/letter/document.docx", "by hand");
+    callHere("open_creation", {{"creation", "letter"}}); // which keeps it in a save point of its own
+    write("creations/letter/DOCUMENT.md", "Dear Bo,\n\n" + QByteArray("word ").repeated(30));
+    const QString told = revise();
+    EXPECT_TRUE(told.contains("Changed: DOCUMENT.md, document.docx, document.pdf.") && told.contains("had changed document.docx by hand"))
+        << qPrintable(told);
+    const QString version = told.section(" show ", 1).section('\n', 0, 0);
+    EXPECT_EQ(Git::run({"show", version}, made), "by hand");
+    EXPECT_FALSE(revise().contains("by hand"));
+}
+
 TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
 {
     writeNote("checks: words NOTE.md 3\napprove: yes");

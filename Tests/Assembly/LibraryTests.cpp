@@ -43,9 +43,10 @@ TEST_F(Library, UsesOnlyWhatWorks)
             EXPECT_LE(Text::count(stage.instructions), 8000) << where;
             for (const StageCheck &check : stage.checks)
                 EXPECT_TRUE(AllKinds::check(check.kind)) << where;
-            for (const QString &line : stage.build + stage.then)
-                if (const AllKinds::Step *step = AllKinds::step(StageSteps::read(line).kind))
-                    EXPECT_TRUE(step->work || step->installs) << where << line.toStdString();
+            for (const QString &line : stage.build + stage.then) {
+                const AllKinds::Step *step = AllKinds::step(StageSteps::read(line).kind);
+                EXPECT_TRUE(!step || step->work || step->installs) << where << line.toStdString();
+            }
             texts += stage.instructions;
         }
         for (auto names = toolName.globalMatch(texts); names.hasNext();)

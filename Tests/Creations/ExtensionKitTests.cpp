@@ -115,7 +115,7 @@ TEST_F(Extensions, MakeBlueprintsThatRunNothing)
             "use: typeset, docx, xlsx, bind, embed."},
         {"", "checks: run ls\nthen: ls\n",
             "blueprint/stages/1-draft.md has a check a blueprint made here can't use (run ls). It can use: json, links, checklist, words, "
-            "sections, listed, filled.|blueprint/stages/1-draft.md can't have then: a blueprint made here takes no steps after its "
+            "sections, listed, table, filled.|blueprint/stages/1-draft.md can't have then: a blueprint made here takes no steps after its "
             "checks."},
         {"", "checks: words NOTES.md many\n",
             "The minutes blueprint: stage draft: “words NOTES.md many” needs a path and a number of words."},

@@ -80,6 +80,46 @@ TEST_F(FinishStage, ChecksAsksAndGoesOnInThisOrder)
                                     "finished here: tell the user."));
 }
 
+TEST_F(FinishStage, AsksAgainAboutWhatWasChangedMeanwhile)
+{
+    stage("1-draft", "produces: NOTE.md copy.md\nbuild: cp NOTE.md copy.md\napprove: yes");
+    write("creations/note/NOTE.md", "Old words");
+    int changes = 1;
+    questions.approve = [&](const Blueprint::Stage &, const QString &preview, bool) {
+        asked.append(preview);
+        if (changes-- > 0)
+            write("creations/note/NOTE.md", "New words " + QByteArray::number(changes));
+        return true;
+    };
+    EXPECT_EQ(problems(), "");
+    EXPECT_EQ(asked, (QStringList{"NOTE.md\n\nOld words", "NOTE.md\n\nNew words 0"}));
+    EXPECT_EQ(Files::readText(folder.filePath("creations/note/copy.md")), "New words 0");
+
+    stage("2-more", "produces: NOTE.md\napprove: yes");
+    changes = 99;
+    EXPECT_EQ(problems(), "Its files were changed each time while the user was asked. Finish the changes first.");
+}
+
+// A link would send any of the user's files to whoever gives a second opinion, or have it written over.
+TEST_F(FinishStage, KeepsToTheCreationsOwnFiles)
+{
+    write("secret.md", "My key is 42 and more");
+    stage("1-draft", "produces: NOTE.md note.pdf\nbuild: typeset NOTE.md note.pdf document\nchecks: words NOTE.md 2");
+    QFile::link(folder.filePath("secret.md"), folder.filePath("creations/note/NOTE.md"));
+    EXPECT_EQ(problems(),
+        "Putting draft stage's output together failed (typeset NOTE.md note.pdf document): NOTE.md leads out of the creation's folder by a "
+        "link: put the file itself there.");
+    QFile::remove(folder.filePath("creations/note/NOTE.md"));
+    write("creations/note/NOTE.md", "Two words");
+    QFile::link(folder.filePath("secret.md"), folder.filePath("creations/note/note.pdf"));
+    EXPECT_TRUE(problems().contains("note.pdf leads out"));
+    EXPECT_EQ(Files::readText(folder.filePath("secret.md")), "My key is 42 and more");
+    stage("1-draft", "produces: NOTE.md\nchecks: words NOTE.md 2");
+    QFile::remove(folder.filePath("creations/note/NOTE.md"));
+    QFile::link(folder.filePath("secret.md"), folder.filePath("creations/note/NOTE.md"));
+    EXPECT_TRUE(problems().startsWith("NOTE.md is a link that leads out of the creation's folder"));
+}
+
 TEST_F(FinishStage, ShowsWhatWasMadeWhenItHasNoText)
 {
     stage("1-draw", "produces: pictures\napprove: yes");
@@ -102,20 +142,21 @@ TEST_F(FinishStage, InstallsWithTheUsersWordAndNeverWithout)
     answer = false;
     finish();
     EXPECT_FALSE(QFile::exists(installed));
-    questions.approve = [&](const Blueprint::Stage &, const QString &, bool installs) {
+    QStringList shown;
+    questions.approve = [&](const Blueprint::Stage &, const QString &preview, bool installs) {
         EXPECT_TRUE(installs);
+        shown.append(preview);
         write("creations/note/skill/SKILL.md", skill + "and more");
         return true;
     };
-    EXPECT_TRUE(problems().endsWith("(install-skill skill): its files were changed while the question waited, so nothing was installed. "
-                                    "Finish the changes first."));
-    EXPECT_FALSE(QFile::exists(installed));
-    questions.approve = [](const Blueprint::Stage &, const QString &, bool) { return true; };
     EXPECT_EQ(problems(), "");
+    ASSERT_EQ(shown.size(), 2); // what was changed meanwhile is shown, too
+    EXPECT_FALSE(shown[0].contains("and more"));
+    EXPECT_TRUE(shown[1].contains("and more"));
     EXPECT_EQ(Files::read(installed), skill + "and more");
 
     // A change after that is asked about too, and only then.
-    const auto rebuild = [&] { return within([&] { return Creations::rebuild(creation(), blueprint(), questions); }); };
+    const auto rebuild = [&] { return within([&] { return Creations::rebuild(creation(), blueprint(), questions).problems; }); };
     asked.clear();
     EXPECT_EQ(rebuild(), QStringList());
     EXPECT_EQ(asked, QStringList());

@@ -32,7 +32,7 @@ protected:
         const QString place = folder.filePath("unpacked/" + file), package = place + ".zip";
         Files::makeFolder(place);
         QFile::copy(folder.filePath(file), package);
-        Archive::unpack(package, place);
+        Archive::unpack(package, place, 1'000'000);
         return Files::existingText(place + '/' + part);
     }
 };

@@ -37,7 +37,9 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     EXPECT_FALSE(site("The Sea").trouble.isEmpty()); // it has no files yet
     write("projects/sea/files/shop/site/index.html", "Hello");
     const Creation creation = site("The Sea").creation;
-    awaited([&] { return Workspaces::within(place, [&] { return Services::preview(creation, false); }); }); // as an agent does
+    awaited([&] {
+        return Workspaces::within(place, [&] { return Services::preview(creation, Blueprints::named(creation.blueprint).value(), false); });
+    }); // as an agent does
     sites->noteRunning();
     EXPECT_TRUE(site("The Sea").isRunning());
     EXPECT_EQ(site("The Sea").trouble, "");

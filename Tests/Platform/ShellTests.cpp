@@ -19,6 +19,18 @@ TEST(Shell, RunsALineInTheLoginShell)
     EXPECT_FALSE(result.timedOut);
 }
 
+// As when somebody's shell always begins with their projects.
+TEST(Shell, RunsALineInItsFolderWhateverTheLoginFilesDo)
+{
+    const QTemporaryDir home, folder(QDir::tempPath() + "/it's XXXXXX");
+    QFile profile(home.filePath(".bash_profile"));
+    ASSERT_TRUE(profile.open(QIODevice::WriteOnly));
+    profile.write("cd /\n");
+    profile.close();
+    const QMap<QString, QString> environment{{"HOME", home.path()}};
+    EXPECT_EQ(Shell::run("pwd", folder.path(), 10s, 1000, environment).output, folder.path() + '\n');
+}
+
 TEST(Shell, TellsWhatAStoppedLineWrote)
 {
     const QTemporaryDir folder;

@@ -84,7 +84,7 @@ TEST(StageChecks, FindAndNameTheTextsOfACreation)
     for (const char *name : {"b.md", "a/c.TXT", ".hidden.md", ".git/d.md", "e.pdf"})
         Files::write(folder.filePath("site/") + name, "x");
     QStringList names;
-    for (const QString &file : StageChecks::textFiles(folder.filePath("site")))
+    for (const QString &file : StageChecks::textFiles(folder.filePath("site"), folder.path()))
         names.append(StageChecks::name(file, folder.path()));
     EXPECT_EQ(names, (QStringList{"site/a/c.TXT", "site/b.md"}));
     EXPECT_EQ(StageChecks::fileNameProblem("cover.PNG", {"png", "jpg"}), std::nullopt);

@@ -22,5 +22,9 @@ TEST_F(CreationToolsTest, FindACreationByHandleOrTitleAndNameTheOthers)
     EXPECT_EQ(find("Corner-Shop"), "corner-shop");
     EXPECT_EQ(find("CORNER CAFÉ"), "corner-shop");
     EXPECT_EQ(find("Shop"), "There's no creation called Shop. The creations here: corner-shop, old.");
+    write("creations/corner-shop-2/creation.json", R"({"blueprint": "site", "title": "Corner Café", "created": "2026-01-03T00:00:00Z"})");
+    EXPECT_EQ(
+        find("corner café"), "There are 2 creations called corner café. Name the one you mean by its handle: corner-shop, corner-shop-2.");
+    EXPECT_EQ(find("corner-shop-2"), "corner-shop-2");
     EXPECT_EQ(find("old"), "Old was made with the gone blueprint, which the harness no longer has.");
 }

@@ -2,6 +2,7 @@
 
 #include "AgentTools/StageOpinion.h"
 #include "AgentTools/StageRequests.h"
+#include "AgentTools/StageResults.h"
 #include "Creations/CreationBrief.h"
 #include "Creations/FinishStage.h"
 #include "Formats/PathPattern.h"
@@ -123,17 +124,17 @@ static ToolOutput finished(const QString &stage, const Creation &creation, const
     const std::optional<qsizetype> next = creation.currentStage(blueprint);
     if (!next)
         Hooks::fire(HookEvent::Kind::CreationFinish, CreationTools::event(creation, stage), context);
-    return {.text = "The " + stage + " stage is finished.\n\n" +
+    return {.text = "The " + stage + " stage is finished." + StageResults::whereItRuns(creation) + "\n\n" +
             Creations::brief(creation, blueprint, false, CreationTools::sources(creation, context)),
         .summary = "Finished " + stage + " · " + (next ? "next: " + blueprint.stages[*next].name : "the creation is finished")};
 }
 
 ToolOutput FinishStageTool::run(const QString &input, const ToolContext &context) const
 {
-    const auto result = CreationTools::find(summary(input), context);
-    if (const auto *refusal = std::get_if<ToolOutput>(&result))
+    const auto named = CreationTools::find(summary(input), context);
+    if (const auto *refusal = std::get_if<ToolOutput>(&named))
         return *refusal;
-    const auto &found = std::get<CreationTools::Found>(result);
+    const auto &found = std::get<CreationTools::Found>(named);
     context.holdTo(requestFor(found));
     const std::optional<qsizetype> current = found.creation.currentStage(found.blueprint);
     if (!current)
@@ -144,10 +145,12 @@ ToolOutput FinishStageTool::run(const QString &input, const ToolContext &context
     const StageQuestions questions{.approve = std::ref(approval), .install = [&](const ExtensionKit::Extension &extension) {
                                        return StageRequests::allowInstalling(extension, label(), summary(input), context);
                                    }};
-    const StageResult outcome = Creations::finishStage(found.creation, found.blueprint, questions);
-    if (const auto *notYet = std::get_if<StageResult::NotReady>(&outcome.outcome))
-        return notReady(stage, notYet->problems);
-    if (const auto *creation = std::get_if<Creation>(&outcome.outcome))
-        return finished(stage, *creation, found.blueprint, context);
-    return notApproved(stage, approval.heldBack);
+    const StageResult result = Creations::finishStage(found.creation, found.blueprint, questions);
+    const auto *notYet = std::get_if<StageResult::NotReady>(&result.outcome);
+    const auto *creation = std::get_if<Creation>(&result.outcome);
+    ToolOutput output = notYet ? notReady(stage, notYet->problems)
+        : creation             ? finished(stage, *creation, found.blueprint, context)
+                               : notApproved(stage, approval.heldBack);
+    output.text += StageResults::aboutReplaced(result.replaced, found.creation);
+    return output;
 }

@@ -1,6 +1,7 @@
 #include "AgentTools/ReviseCreationTool.h"
 
 #include "AgentTools/StageRequests.h"
+#include "AgentTools/StageResults.h"
 #include "Creations/FinishStage.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
@@ -83,14 +84,16 @@ ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &cont
     const StageQuestions questions{.install = [&](const ExtensionKit::Extension &extension) {
         return StageRequests::allowInstalling(extension, label(), summary(input), context);
     }};
-    const QStringList problems = Creations::rebuild(creation, found.blueprint, questions), changed = Creations::changedFiles(creation);
+    const auto [problems, replaced] = Creations::rebuild(creation, found.blueprint, questions);
+    const QStringList changed = Creations::changedFiles(creation);
     const QString words = Text::first(fields["summary"].replace('\n', ' '), 120);
     const QString text = saved(creation, changed, "Revise: " + (words.isEmpty() ? "changes" : words), CreationTools::author(context));
+    const QString more = StageResults::whereItRuns(creation) + StageResults::aboutReplaced(replaced, creation);
     if (!problems.isEmpty())
         return ToolOutput::refused(text + "\n\nIts finished stages no longer pass their checks:\n- " + problems.join("\n- ") +
-                (problems.size() == 1 ? "\n\nFix this" : "\n\nFix these") + ", then call revise_creation again.",
+                (problems.size() == 1 ? "\n\nFix this" : "\n\nFix these") + ", then call revise_creation again." + more,
             "Revised · " + QString::number(problems.size()) + " to fix");
-    return {
-        .text = text + " Its finished stages are put together again and pass their checks. Tell the user what changed, and in which files.",
+    return {.text = text +
+            " Its finished stages are put together again and pass their checks. Tell the user what changed, and in which files." + more,
         .summary = "Revised · " + Text::counted(changed.size(), "file") + " changed"};
 }

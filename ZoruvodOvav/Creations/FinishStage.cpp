@@ -1,13 +1,16 @@
 #include "Creations/FinishStage.h"
 
+#include "Creations/BuiltFiles.h"
 #include "Creations/Kinds/AllKinds.h"
 #include "Creations/StagePrograms.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Trouble.h"
 #include "Platform/Wait.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 using ExtensionKit::Extension;
 using Stage = Blueprint::Stage;
@@ -25,7 +28,14 @@ public:
     std::optional<QString> readInstalled(const Stage &stage);
     bool approve(const Stage &stage) const;
 
+    ReplacedFiles replaced;
+
 private:
+    struct Failed {
+        QString line, why;
+    };
+    std::optional<Failed> takeSteps(const QStringList &lines, const Stage &stage);
+    void keepWorkByHand(const QStringList &files);
     std::optional<QString> run(const QString &line);
     std::optional<QString> install(const StageStep &step, ExtensionKit::Kind kind);
     std::optional<QString> missing(const QString &path) const;
@@ -74,6 +84,8 @@ std::optional<QString> StageWork::missing(const QString &path) const
     const QFileInfo there(folder_ + '/' + path);
     if (!there.exists())
         return path + " isn't there yet.";
+    if (!StageChecks::staysInside(there.filePath(), folder_))
+        return path + " is a link that leads out of the creation's folder: put the file itself there.";
     if (there.isDir())
         return QDir(there.filePath()).isEmpty(QDir::AllEntries | QDir::NoDotAndDotDot) ? std::optional(path + " has nothing in it yet.")
                                                                                        : std::nullopt;
@@ -91,11 +103,55 @@ static QString failedAfter(const Stage &stage, const QString &line, const QStrin
     return "The " + stage.name + " stage passed its checks, but this step failed" + reason(line, why);
 }
 
+// What the steps may make: the stage's own files, and what their lines name last. What they name before that is an agent's own work, even
+// when a step puts something into it.
+static QStringList madeBy(const QStringList &lines, const Stage &stage)
+{
+    QStringList paths = stage.produces, sources;
+    for (const QString &line : lines)
+        if (const StageStep step = StageSteps::read(line); !step.kind.isEmpty()) {
+            const qsizetype last = AllKinds::step(step.kind)->paths - 1;
+            paths.append(step.words.value(last));
+            sources += step.words.mid(0, last);
+        }
+    paths.removeIf([&](const QString &path) { return path.isEmpty() || sources.contains(path); });
+    return paths;
+}
+
+std::optional<StageWork::Failed> StageWork::takeSteps(const QStringList &lines, const Stage &stage)
+{
+    if (lines.isEmpty())
+        return {};
+    const QStringList paths = madeBy(lines, stage);
+    const BuiltFiles::Contents before = BuiltFiles::contents(paths, creation_);
+    const QStringList byHand = BuiltFiles::changedByHand(before, creation_);
+    keepWorkByHand(byHand);
+    const auto noted = qScopeGuard([&] { // also when it is stopped half-way
+        const BuiltFiles::Contents now = BuiltFiles::contents(paths, creation_);
+        BuiltFiles::note(before, now, creation_);
+        for (const QString &name : byHand)
+            if (now.value(name) != before[name] && !replaced.names.contains(name))
+                replaced.names.append(name);
+    });
+    for (const QString &line : lines)
+        if (const std::optional<QString> why = run(line))
+            return Failed{line, *why};
+    return {};
+}
+
+void StageWork::keepWorkByHand(const QStringList &files)
+{
+    if (files.isEmpty())
+        return;
+    troubleWith(
+        [&] { Git::commitOnly(files, "Changed by hand", "user", folder_); }); // the work goes on without, as without other save points
+    replaced.savePoint = Git::history(folder_, 1).value(0).id;
+}
+
 QStringList StageWork::problems(const Stage &stage)
 {
-    for (const QString &line : stage.build)
-        if (const std::optional<QString> why = run(line))
-            return {"Putting " + stage.name + " stage's output together failed" + reason(line, *why)};
+    if (const std::optional<Failed> failed = takeSteps(stage.build, stage))
+        return {"Putting " + stage.name + " stage's output together failed" + reason(failed->line, failed->why)};
     QStringList problems;
     for (const QString &path : stage.produces)
         if (const std::optional<QString> problem = missing(path))
@@ -114,16 +170,14 @@ QStringList StageWork::problems(const Stage &stage)
 
 std::optional<QString> StageWork::followUp(const Stage &stage)
 {
-    for (const QString &line : stage.then)
-        if (const std::optional<QString> why = run(line))
-            return failedAfter(stage, line, *why);
-    return {};
+    const std::optional<Failed> failed = takeSteps(stage.then, stage);
+    return failed ? std::optional(failedAfter(stage, failed->line, failed->why)) : std::nullopt;
 }
 
 QString StageWork::preview(const Stage &stage) const
 {
     for (const QString &path : stage.produces) {
-        const QString place = folder_ + '/' + path, file = StageChecks::textFiles(place).value(0, place);
+        const QString place = folder_ + '/' + path, file = StageChecks::textFiles(place, folder_).value(0);
         if (const QString text = Files::textIfReadable(file).value_or(""); !text.isEmpty())
             return StageChecks::name(file, folder_) + "\n\n" + text;
     }
@@ -175,30 +229,48 @@ QStringList StageChecks::found(const StageCheck &check, const Creation &creation
         "This version of the harness can't do the check “" + check.kind + "”, so this stage can't be finished here: tell the user.");
 }
 
+// All that the user is asked about, and what it is made from.
+static BuiltFiles::Contents workUpTo(qsizetype stage, const Creation &creation, const Blueprint &blueprint)
+{
+    QStringList paths;
+    for (const Stage &each : blueprint.stages.first(stage + 1))
+        paths += each.produces;
+    return BuiltFiles::contents(paths, creation);
+}
+
 StageResult Creations::finishStage(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)
 {
+    constexpr int mostRounds = 3;
     const std::optional<qsizetype> current = creation.currentStage(blueprint);
     if (!current)
         return {creation};
     const Stage &stage = blueprint.stages[*current];
     StageWork work(creation, questions);
-    if (const QStringList problems = work.problems(stage); !problems.isEmpty())
-        return {StageResult::NotReady{problems}};
-    if (stage.needsApproval) {
+    const auto result = [&](const auto &outcome) { return StageResult{outcome, work.replaced}; };
+    for (int round = 1;; ++round) {
+        if (const QStringList problems = work.problems(stage); !problems.isEmpty())
+            return result(StageResult::NotReady{problems});
+        if (!stage.needsApproval)
+            break;
         if (const std::optional<QString> problem = work.readInstalled(stage))
-            return {StageResult::NotReady{{*problem}}};
+            return result(StageResult::NotReady{{*problem}});
+        const BuiltFiles::Contents shown = workUpTo(*current, creation, blueprint);
         if (!work.approve(stage))
-            return {StageResult::NotApproved()};
+            return result(StageResult::NotApproved());
+        if (workUpTo(*current, creation, blueprint) == shown)
+            break;
+        if (round == mostRounds)
+            return result(StageResult::NotReady{{"Its files were changed each time while the user was asked. Finish the changes first."}});
     }
     if (const std::optional<QString> problem = work.followUp(stage))
-        return {StageResult::NotReady{{*problem}}};
-    return {change(creation, [&](Creation &now) {
+        return result(StageResult::NotReady{{*problem}});
+    return result(change(creation, [&](Creation &now) {
         now.finished[stage.name] = QDateTime::fromSecsSinceEpoch(QDateTime::currentSecsSinceEpoch(), Qt::UTC);
         now.opinions.remove(stage.name);
-    })};
+    }));
 }
 
-QStringList Creations::rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)
+Creations::Rebuilt Creations::rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions)
 {
     StageWork work(creation, questions);
     QStringList all;
@@ -211,7 +283,7 @@ QStringList Creations::rebuild(const Creation &creation, const Blueprint &bluepr
                 problems.append(*problem);
         all += problems;
     }
-    return all;
+    return {all, work.replaced};
 }
 
 QStringList Creations::changedFiles(const Creation &creation)

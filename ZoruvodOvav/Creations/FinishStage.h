@@ -13,21 +13,33 @@ struct StageQuestions {
     std::function<bool(const ExtensionKit::Extension &)> install;
 };
 
+// Files that somebody had changed, and that were put together anew since. A save point in the creation's history has them as they were.
+struct ReplacedFiles {
+    QStringList names;
+    QString savePoint;
+};
+
 struct StageResult {
     struct NotReady {
         QStringList problems; // a sentence each
     };
     struct NotApproved { };
     std::variant<NotReady, NotApproved, Creation> outcome; // the creation with one more finished stage
+    ReplacedFiles replaced{};
 };
 
 namespace Creations {
 
-// Puts together what the current stage made, checks it, asks, and takes the steps that follow. Only then is the stage finished.
+// Puts together what the current stage made, checks it, asks, and takes the steps that follow. Only then is the stage finished. What is
+// changed while the user is asked is put together, checked and asked about again.
 StageResult finishStage(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
 
-// Puts the work of all finished stages together again after a change. A sentence for each thing that is wrong now.
-QStringList rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
+// Puts the work of all finished stages together again after a change.
+struct Rebuilt {
+    QStringList problems; // a sentence for each thing that is wrong now
+    ReplacedFiles replaced;
+};
+Rebuilt rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
 
 // Since the last save point.
 QStringList changedFiles(const Creation &creation);

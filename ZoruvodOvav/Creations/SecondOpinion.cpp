@@ -32,14 +32,15 @@ static QString cut(const QString &text, qsizetype most)
 }
 
 // What a path in the creation's folder holds, by path: the file itself, or all visible ones below a folder.
-static QStringList filesAt(const QString &path)
+static QStringList filesAt(const QString &path, const QString &creation)
 {
     if (!QFileInfo(path).isDir())
-        return QFileInfo::exists(path) ? QStringList(path) : QStringList();
+        return QFileInfo::exists(path) && StageChecks::staysInside(path, creation) ? QStringList(path) : QStringList();
     QStringList files;
     QDirIterator walk(path, QDir::Files, QDirIterator::Subdirectories);
     while (walk.hasNext())
-        files.append(walk.next());
+        if (const QString file = walk.next(); StageChecks::staysInside(file, creation))
+            files.append(file);
     files.sort();
     return files;
 }
@@ -122,11 +123,12 @@ SecondOpinion::Material SecondOpinion::material(
             "What the model that did the work was told:\n\n" + cut(stage.instructions, mostOfInstructions),
     };
     if (stage.name != "direction")
-        if (const auto direction = Files::textIfReadable(creation.folder + "/DIRECTION.md"))
-            parts.append("# The direction the person agreed to (DIRECTION.md)\n\n" + cut(*direction, mostOfInstructions));
+        if (const QString file = filesAt(creation.folder + "/DIRECTION.md", creation.folder).value(0); !file.isEmpty())
+            parts.append("# The direction the person agreed to (DIRECTION.md)\n\n" +
+                cut(Files::textIfReadable(file).value_or(""), mostOfInstructions));
     QStringList files;
     for (const QString &path : stage.produces)
-        files += filesAt(creation.folder + '/' + path);
+        files += filesAt(creation.folder + '/' + path, creation.folder);
     files.removeDuplicates();
     Show made;
     for (const QString &file : files)

@@ -32,10 +32,10 @@ struct Running {
 // A port that nobody else is given while its program starts, not by another run of ours either.
 class PromisedPort {
 public:
-    PromisedPort()
+    explicit PromisedPort(bool mayBeClosing)
     {
         QSet<int> taken;
-        while (const std::optional<int> port = Program::freePort(8520, taken)) {
+        while (const std::optional<int> port = Program::freePort(8520, taken, mayBeClosing)) {
             if (claim(*port)) {
                 number = *port;
                 return;
@@ -138,17 +138,24 @@ static StoppableGate &startsIn(const QString &folder)
     return gates[folder];
 }
 
-static Service startProgram(
-    const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout)
+// Where it was before, if it can: people keep its address.
+static Service startProgram(const QString &command, const QString &folder, const QString &name, const QString &title,
+    std::chrono::seconds timeout, bool mayBeClosing = true)
 {
     if (stopIn(folder) > 0)
         sleepFor(600ms);
-    const PromisedPort port;
+    const PromisedPort port(mayBeClosing);
     const QString number = QString::number(port.number), address = "http://localhost:" + number + '/';
     Program program;
     program.start(command, folder, {{"PORT", number}, {"HOST", "127.0.0.1"}});
     try {
         awaitAnswer(program, name, address, timeout);
+    } catch (const Failure &) {
+        const bool isClosing = Program::freePort(port.number, {}, false) != port.number;
+        if (mayBeClosing && program.state().ended && isClosing) // which may be why
+            return startProgram(command, folder, name, title, timeout, false);
+        program.stop();
+        throw;
     } catch (...) {
         program.stop();
         throw;

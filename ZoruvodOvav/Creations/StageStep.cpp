@@ -27,5 +27,8 @@ void StageSteps::take(const StageStep &step, const Creation &creation)
     const QStringList paths = step.words.mid(0, kind->paths);
     if (paths.size() < kind->paths || !areInside(paths))
         throw Failure("“" + step.line.simplified() + "” needs its files, as paths inside the creation.");
+    for (const QString &path : paths) // it would read a stranger's file, or write over it
+        if (!StageChecks::staysInside(creation.folder + '/' + path, creation.folder))
+            throw Failure(path + " leads out of the creation's folder by a link: put the file itself there.");
     kind->work(step, creation);
 }

@@ -182,6 +182,13 @@ void Git::commit(const QString &message, const QString &author, const QString &f
         runAs(author, {"commit", "-q", "-m", message}, folder);
 }
 
+void Git::commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder)
+{
+    run(QStringList{"--literal-pathspecs", "add", "-f", "--"} + files, folder);
+    if (!start({"diff", "--cached", "--quiet"}, folder).succeeded())
+        runAs(author, {"commit", "-q", "-m", message}, folder);
+}
+
 // What git writes about a repository, or nothing.
 static QString look(const QStringList &arguments, const QString &folder)
 {

@@ -22,6 +22,9 @@ QString run(const QStringList &arguments, const QString &folder);
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
 void commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
+// The same for these files alone, by their paths inside the folder.
+void commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder);
+
 // What was changed, added or removed since the last snapshot, as paths inside the folder.
 QStringList changedFiles(const QString &folder);
 bool hasChanges(const QString &folder);

@@ -298,8 +298,20 @@ QString StageChecks::inside(const QString &path)
     return path;
 }
 
+bool StageChecks::staysInside(const QString &path, const QString &folder)
+{
+    return Files::isAtOrIn(Files::resolved(path), Files::resolved(folder));
+}
+
+static void refuseLinkOut(const QString &name, const QString &folder)
+{
+    if (!StageChecks::staysInside(folder + '/' + name, folder))
+        throw Failure(name + " is a link that leads out of the creation's folder: put the file itself there.");
+}
+
 QByteArray StageChecks::bytes(const QString &name, const QString &folder)
 {
+    refuseLinkOut(name, folder);
     try {
         return Files::existing(folder + '/' + name);
     } catch (const Failure &) {
@@ -317,20 +329,21 @@ Json StageChecks::object(const QString &name, const QString &folder)
 
 QString StageChecks::text(const QString &name, const QString &folder)
 {
+    refuseLinkOut(name, folder);
     if (const std::optional<QString> text = Files::textIfReadable(folder + '/' + name))
         return *text;
     throw Failure(name + " is missing.");
 }
 
-QStringList StageChecks::textFiles(const QString &path)
+QStringList StageChecks::textFiles(const QString &path, const QString &folder)
 {
     if (!QFileInfo(path).isDir())
-        return QFileInfo::exists(path) ? QStringList{path} : QStringList();
+        return QFileInfo::exists(path) && staysInside(path, folder) ? QStringList{path} : QStringList();
     static const QStringList endings{"md", "markdown", "txt", "html", "fountain"};
     QStringList files;
     QDirIterator walk(path, QDir::Files, QDirIterator::Subdirectories);
     while (walk.hasNext())
-        if (const QString file = walk.next(); endings.contains(walk.fileInfo().suffix().toLower()))
+        if (const QString file = walk.next(); endings.contains(walk.fileInfo().suffix().toLower()) && staysInside(file, folder))
             files.append(file);
     files.sort();
     return files;

@@ -30,13 +30,16 @@ bool runsSomething(const StageCheck &check);
 bool isInside(const QString &path);
 QString inside(const QString &path);
 
+// Whether a path of the disk is still in the folder when all links in it are followed. Only such files are read, shown or written.
+bool staysInside(const QString &path, const QString &folder);
+
 // What follows is how all checks read a creation's files and speak of them. A file that isn't as it should be fails.
 QByteArray bytes(const QString &name, const QString &folder);
 Json object(const QString &name, const QString &folder);
 QString text(const QString &name, const QString &folder);
 
-// The file itself, or all texts in a folder and below it, by path.
-QStringList textFiles(const QString &path);
+// The file itself, or all texts in a folder and below it, by path. `folder` is the creation's.
+QStringList textFiles(const QString &path, const QString &folder);
 
 // The path as a sentence names it: inside the folder.
 QString name(const QString &path, const QString &folder);

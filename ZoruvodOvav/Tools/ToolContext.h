@@ -34,7 +34,6 @@ struct ToolContext : CallerContext {
     OnEvent report = [](const AgentEvent &) {};
     std::optional<PermissionRequest> judged; // what the rules or the user have allowed this call to do
     std::optional<Sandbox> sandbox; // for a command that runs only because it is plain work on home ground
-    std::optional<PermissionRequest> judged; // what the running call asked for, as the rules or the user allowed it
 
     // An event that hooks may react to: who works where, and what the caller adds.
     HookEvent event(HookEvent::Kind kind, const QMap<QString, QString> &values = {}) const;

@@ -66,7 +66,7 @@ struct Judge {
             return "There's no creation called " + wanted.creation + '.';
         const StageQuestions questions{.approve = [](const Blueprint::Stage &, const QString &, bool) { return false; },
             .install = [](const ExtensionKit::Extension &) { return false; }};
-        const QStringList problems = Creations::rebuild(found->creation, found->blueprint, questions);
+        const QStringList problems = Creations::rebuild(found->creation, found->blueprint, questions).problems;
         return problems.isEmpty() ? std::nullopt : Sentence(wanted.creation + " doesn't pass its checks: " + problems.mid(0, 3).join(' '));
     }
 

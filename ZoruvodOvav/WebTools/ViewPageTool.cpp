@@ -95,6 +95,7 @@ static ToolOutput notAService()
 
 ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) const
 {
+    context.holdTo(permissionRequest(input, context));
     const Json fields = FileTool::fields(input);
     const QString address = JsonObject::text(fields, "url").value_or("").trimmed();
     const QUrl url(address);

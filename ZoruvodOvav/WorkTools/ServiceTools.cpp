@@ -18,8 +18,7 @@ struct Start {
 
 static Start startIn(const QString &input)
 {
-    return {CreationTools::fields(input).value("creation").toLower(),
-        JsonObject::boolean(TaskTools::object(input), "on_network").value_or(false)};
+    return {CreationTools::fields(input).value("creation"), JsonObject::boolean(TaskTools::object(input), "on_network").value_or(false)};
 }
 
 static QString nameIn(const QString &input)
@@ -77,9 +76,10 @@ const ToolDefinition &StartServiceTool::definition() const
 
 static PermissionRequest requestFor(const Start &start, const std::variant<CreationTools::Found, ToolOutput> &found)
 {
-    const QString &name = start.creation;
-    if (const auto *made = std::get_if<CreationTools::Found>(&found); made && !made->blueprint.run.isEmpty())
+    const auto *made = std::get_if<CreationTools::Found>(&found);
+    if (made && !made->blueprint.run.isEmpty())
         return CreationTools::serviceRequest(made->creation.handle);
+    const QString name = made ? made->creation.handle : start.creation.toLower();
     return start.onNetwork
         ? request("start " + name + " on the network", "Start a preview of " + name + " that other devices on your network can reach?")
         : request("start " + name, "Start a preview of " + name + '?');

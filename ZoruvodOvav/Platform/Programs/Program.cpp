@@ -92,15 +92,16 @@ Program::State Program::state() const
 }
 
 template <class Address>
-static bool isFree(const Address &address, int family)
+static bool isFree(const Address &address, int family, int mayBeClosing)
 {
     const Descriptor socket(::socket(family, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    ::setsockopt(socket.number, SOL_SOCKET, SO_REUSEADDR, &mayBeClosing, sizeof mayBeClosing);
     return !socket.isOpen() || ::bind(socket.number, reinterpret_cast<const sockaddr *>(&address), sizeof address) == 0 ||
         errno != EADDRINUSE;
 }
 
 // "localhost" is both: whoever listens on one of them would be taken for the program that gets the port.
-std::optional<int> Program::freePort(int first, const QSet<int> &besides)
+std::optional<int> Program::freePort(int first, const QSet<int> &besides, bool mayBeClosing)
 {
     for (int port = first; port < first + 100; ++port) {
         sockaddr_in old{};
@@ -111,7 +112,7 @@ std::optional<int> Program::freePort(int first, const QSet<int> &besides)
         current.sin6_family = AF_INET6;
         current.sin6_port = htons(port);
         current.sin6_addr = IN6ADDR_LOOPBACK_INIT;
-        if (!besides.contains(port) && isFree(old, AF_INET) && isFree(current, AF_INET6))
+        if (!besides.contains(port) && isFree(old, AF_INET, mayBeClosing) && isFree(current, AF_INET6, mayBeClosing))
             return port;
     }
     return {};

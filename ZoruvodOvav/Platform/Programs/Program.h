@@ -27,8 +27,9 @@ public:
 
     State state() const;
 
-    // The first free TCP port on this computer, of the 100 from `first` on.
-    static std::optional<int> freePort(int first, const QSet<int> &besides);
+    // The first free TCP port on this computer, of the 100 from `first` on. On one whose last connections are still closing, most programs
+    // can listen, but not all.
+    static std::optional<int> freePort(int first, const QSet<int> &besides, bool mayBeClosing = true);
 
     // The compiler's errors in a build's output, or its end when there are none; at most `limit` characters.
     static QString problems(const QString &output, qsizetype limit);

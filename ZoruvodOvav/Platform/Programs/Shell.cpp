@@ -4,7 +4,9 @@
 
 ProgramCommand Shell::command(const QString &line, const QString &folder, const QMap<QString, QString> &environment)
 {
-    return {.program = "/bin/bash", .arguments = {"-l", "-c", line}, .folder = folder, .environment = environment};
+    // The user's login files may have gone to another folder, where the line would read and write over what lies there.
+    const QString back = folder.isEmpty() ? "" : "builtin cd -P -- '" + QString(folder).replace('\'', "'\\''") + "' || exit\n";
+    return {.program = "/bin/bash", .arguments = {"-l", "-c", back + line}, .folder = folder, .environment = environment};
 }
 
 static ShellResult resultOf(ProgramCommand shell, std::chrono::milliseconds timeout, qint64 outputLimit)

@@ -27,12 +27,20 @@ QStringList CreationTools::list(const QString &input, const char *name)
     return texts;
 }
 
-static std::optional<Creation> called(const QString &name, const QList<Creation> &creations)
+// A handle means one creation, a title perhaps several. In capitals, a name is a title before it is a handle.
+static QList<Creation> called(const QString &name, const QList<Creation> &creations)
 {
-    const auto found = std::ranges::find_if(creations, [handle = name.toLower(), &name](const Creation &creation) {
-        return creation.handle == handle || creation.title.compare(name, Qt::CaseInsensitive) == 0;
-    });
-    return found == creations.end() ? std::nullopt : std::optional(*found);
+    const auto those = [&](const auto &isMeant) {
+        QList<Creation> found = creations;
+        found.removeIf([&](const Creation &creation) { return !isMeant(creation); });
+        return found;
+    };
+    QList<Creation> found = those([&](const Creation &creation) { return creation.handle == name; });
+    if (found.isEmpty())
+        found = those([&](const Creation &creation) { return creation.title.compare(name, Qt::CaseInsensitive) == 0; });
+    if (found.isEmpty())
+        found = those([&](const Creation &creation) { return creation.handle == name.toLower(); });
+    return found;
 }
 
 static QStringList handlesOf(const QList<Creation> &creations)
@@ -46,18 +54,23 @@ static QStringList handlesOf(const QList<Creation> &creations)
 std::variant<CreationTools::Found, ToolOutput> CreationTools::find(const QString &name, const ToolContext &context)
 {
     const QList<Creation> creations = Creations::discover(Creations::folder(context.project));
-    const std::optional<Creation> creation = called(name, creations);
-    if (!creation)
+    const QList<Creation> found = called(name, creations);
+    if (found.size() > 1)
+        return ToolOutput::refused("There are " + QString::number(found.size()) + " creations called " + name +
+                ". Name the one you mean by its handle: " + handlesOf(found).join(", ") + '.',
+            "Several called " + name);
+    if (found.isEmpty())
         return ToolOutput::refused((name.isEmpty() ? "No creation was named. " : "There's no creation called " + name + ". ") +
                 (creations.isEmpty() ? "There are none here yet; start one with start_creation."
                                      : "The creations here: " + handlesOf(creations).join(", ") + '.'),
             "No such creation");
-    const std::optional<Blueprint> blueprint = Blueprints::named(creation->blueprint);
+    const Creation &creation = found.first();
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
     if (!blueprint)
         return ToolOutput::refused(
-            creation->title + " was made with the " + creation->blueprint + " blueprint, which the harness no longer has.",
+            creation.title + " was made with the " + creation.blueprint + " blueprint, which the harness no longer has.",
             "Its blueprint is missing");
-    return Found{*creation, *blueprint};
+    return Found{creation, *blueprint};
 }
 
 static constexpr QLatin1String knowledge("knowledge:"); // before a bundle's key
@@ -75,8 +88,8 @@ std::variant<QStringList, ToolOutput> CreationTools::resolve(const QStringList &
     creations.removeIf([&](const Creation &creation) { return creation.handle == except; });
     QStringList kept;
     for (const QString &name : uses) {
-        if (const std::optional<Creation> creation = called(name, creations)) {
-            kept.append(creation->handle);
+        if (const QList<Creation> found = called(name, creations); !found.isEmpty()) {
+            kept.append(found.first().handle);
         } else if (const auto bundle = bundleCalled(QString(name).remove(knowledge), context)) {
             kept.append(knowledge + bundle->key());
         } else {

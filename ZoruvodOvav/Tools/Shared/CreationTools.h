@@ -13,7 +13,8 @@ namespace CreationTools {
 QMap<QString, QString> fields(const QString &input);
 QStringList list(const QString &input, const char *name);
 
-// The creation of that handle or title where the session's creations lie. Else the refusal, which names those that are there.
+// The creation of that handle or title where the session's creations lie. Else the refusal, which names those that are there, or those of
+// one title.
 struct Found {
     Creation creation;
     Blueprint blueprint;

@@ -24,14 +24,23 @@ static std::optional<Json> objectIn(const QString &name, const QString &folder)
 }
 
 // A text with something in it.
-static std::optional<QString> textIn(const QString &file)
+static std::optional<QString> textIn(const QString &name, const Creation &creation)
 {
-    const std::optional<QString> text = Files::textIfReadable(file);
+    const std::optional<QString> text = Files::textIfReadable(creation.folder + '/' + name);
     return text && !text->trimmed().isEmpty() ? text : std::nullopt;
 }
 
+static QByteArray withoutDate(QByteArray pdf)
+{
+    const qsizetype date = pdf.indexOf("/CreationDate ("), end = pdf.indexOf(')', date);
+    return date < 0 || end < 0 ? pdf : pdf.remove(date, end - date);
+}
+
+// The same pages keep their file: it would count as changed otherwise.
 static void writeWhole(const QString &file, const QByteArray &contents)
 {
+    if (QFileInfo::exists(file) && withoutDate(Files::existing(file)) == withoutDate(contents))
+        return;
     Files::makeFolder(QFileInfo(file).path());
     Files::write(file, contents);
 }
@@ -53,7 +62,7 @@ static QByteArray screenplay(const QString &text, const Json &outline)
 void Finished::typeset(const StageStep &step, const Creation &creation)
 {
     const QString source = step.words[0], pdf = creation.folder + '/' + step.words[1], kind = step.words.value(2);
-    const std::optional<QString> text = textIn(creation.folder + '/' + source);
+    const std::optional<QString> text = textIn(source, creation);
     if (!text)
         return;
     const Json outline = objectIn("outline.json", creation.folder).value_or(Json::object());
@@ -72,7 +81,7 @@ void Finished::typeset(const StageStep &step, const Creation &creation)
 
 void Finished::docx(const StageStep &step, const Creation &creation)
 {
-    const std::optional<QString> text = textIn(creation.folder + '/' + step.words[0]);
+    const std::optional<QString> text = textIn(step.words[0], creation);
     if (!text)
         return;
     const QList<Block> blocks = Typeset::markdown(*text);
@@ -86,7 +95,8 @@ void Finished::bind(const StageStep &step, const Creation &creation)
     QStringList names = QDir(pictures).entryList({"*.jpg", "*.jpeg", "*.png"}, QDir::Files | QDir::Hidden), files;
     names.sort();
     for (const QString &name : names)
-        files.append(pictures + '/' + name);
+        if (StageChecks::staysInside(pictures + '/' + name, creation.folder))
+            files.append(pictures + '/' + name);
     if (const std::optional<QByteArray> pages = Typeset::pdfOfPictures(files))
         writeWhole(creation.folder + '/' + step.words[1], *pages);
 }

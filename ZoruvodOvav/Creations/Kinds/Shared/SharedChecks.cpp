@@ -79,7 +79,7 @@ QList<std::pair<QString, QString>> SharedChecks::brokenLinks(const QString &fold
 {
     static const QRegularExpression links(R"((?:href|src)\s*=\s*["']([^"']+)["'])"), end("[#?]");
     QList<std::pair<QString, QString>> broken;
-    for (const QString &file : StageChecks::textFiles(folder)) {
+    for (const QString &file : StageChecks::textFiles(folder, folder)) {
         if (QFileInfo(file).suffix().toLower() != "html")
             continue;
         const QString text = Files::textIfReadable(file).value_or(""), page = StageChecks::name(file, folder);
@@ -115,7 +115,7 @@ QStringList SharedChecks::checklist(const StageCheck &check, const Creation &cre
 QStringList SharedChecks::words(const StageCheck &check, const Creation &creation)
 {
     const QString &path = check.paths.first();
-    const QStringList files = StageChecks::textFiles(creation.folder + '/' + path);
+    const QStringList files = StageChecks::textFiles(creation.folder + '/' + path, creation.folder);
     if (files.isEmpty())
         return {path + " has nothing in it yet."};
     QStringList problems;

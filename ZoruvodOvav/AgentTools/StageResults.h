@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Creations/FinishStage.h"
+
+// What the tools for stages tell an agent beside how the work went.
+namespace StageResults {
+
+// Both are a paragraph, with the empty line before it; or empty.
+QString aboutReplaced(const ReplacedFiles &replaced, const Creation &creation);
+QString whereItRuns(const Creation &creation);
+
+}
