@@ -30,7 +30,7 @@ static constexpr Look looks[]{
     {"Checklist", "checklist", "checklist"},
     {"Brand Kit", "paintpalette", "brand", true},
     {"3D Model", "cube", "model"},
-    {"Swift Package", "shippingbox", "package", true},
+    {"Package", "shippingbox", "package", true},
     {"Other", "tray.full"},
 };
 static_assert(std::size(looks) == ArtifactKind::Other + 1);

@@ -35,7 +35,7 @@ TEST_F(Library, UsesOnlyWhatWorks)
     QSet<QString> tools;
     for (const auto &tool : allTools())
         tools.insert(tool->definition().name);
-    static const QRegularExpression toolName("\\b[a-z]+_[a-z_]+\\b(?!\\.)");
+    static const QRegularExpression toolName("(?<!\")\\b[a-z]+_[a-z_]+\\b(?!\\.)"); // in quotation marks they are words of files
     for (const Blueprint &blueprint : catalog.blueprints) {
         QString texts = blueprint.guidance;
         for (const Blueprint::Stage &stage : blueprint.stages) {

@@ -47,6 +47,7 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
                      knowledge = "---\ntype: Note\ntitle: A\ndescription: A\nsources:\n  - resource: \"https://a.test\"\n  - resource: "
                                  "\"https://b.test\"\n  - resource: \"https://c.test\"\n---\n\n" +
         words + words + words;
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 9 9'/>";
     const QList<Work> works{
         {"checklist", {{{"CHECKLIST.md", "# Week\n- [ ] Milk\n"}}}, {"CHECKLIST.md"}},
         {"document", {{{"DOCUMENT.md", text()}}}, {"document.pdf", "document.docx"}},
@@ -73,6 +74,20 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
                 {{"AppUITests/tst_app.qml",
                     "import QtTest\nimport '..'\nTestCase { App { id: app } function test_a() { app.change({}) } }"}}},
             {"screenshots/counter.png", "start"}},
+        {"brand",
+            {{{"DIRECTION.md", text({"Idea", "People", "Voice", "Look"})}},
+                {{"NOTES.md", text()}, {"brand.json", R"({"name": "Ferry", "colors": {"background": "#FFFFFF", "surface": "#FFFFFF", "text":
+                     "#000000", "muted": "#000000", "primary": "#000000", "on_primary": "#FFFFFF", "accent": "#000000"}, "voice": ["a", "b"],
+                     "type": {"heading": {"family": "serif"}, "body": {"family": "serif"}}})"},
+                    {"guide/logo.svg", drawing}, {"guide/mark.svg", drawing}},
+                {{"guide/index.html", "<link href='tokens.css'><img src='logo.svg'><img src='mark.svg'>#FFFFFF #000000"}}},
+            {"guide/tokens.css"}},
+        {"game", {{{"DIRECTION.md", text({"Game", "Controls", "Progress", "Look"})}}, {}}, {"game/kit.js"}},
+        {"package",
+            {{{"design.json",
+                 R"({"name": "WordCount", "kind": "library", "summary": "Counts the words of texts", "api": [{"name": "count", "about": "a"}]})"}},
+                {}},
+            {"Sources/WordCount/__init__.py"}},
         {"motion",
             {{{"DIRECTION.md", text({"Message", "Place", "Look", "Motion"})}},
                 {{"NOTES.md", text()}, {"storyboard.json", R"({"duration": 0.1, "width": 320, "height": 180, "scenes": []})"}},

@@ -93,7 +93,7 @@ TEST(PagePicture, IsTakenAfterAScriptThatNeverEnds)
         picture.scriptTimeout = 1s;
         return picture.take(server.url(), "for (;;);", {}, 30s);
     });
-    EXPECT_TRUE(result.scriptProblem.value_or("").startsWith("The script didn't finish in 1 seconds."));
+    EXPECT_EQ(result.scriptProblem, "The script didn't finish in 1 seconds. It's in a loop that never ends, or the page is.");
     EXPECT_EQ(result.title, "Here");
     EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.5), Qt::green));
 }

@@ -71,7 +71,9 @@ std::optional<QString> SVGEmbed::embed(const QString &from, const QString &to, c
         return failure.message();
     }
     for (const QString &copy : QDir(to).entryList({"*.svg"}, QDir::Files | QDir::Hidden))
-        if (!names.contains(copy))
+        if (!names.contains(copy)) {
             QFile::remove(to + '/' + copy);
+            QFile::remove(to + '/' + copy.chopped(3) + "jpg"); // what was drawn of it
+        }
     return {};
 }

@@ -5,6 +5,11 @@
 #include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Creations/Kinds/Finished/Finished.h"
 #include "Creations/Kinds/Report/Report.h"
+#include "Creations/Kinds/Brands/Brand.h"
+#include "Creations/Kinds/Comics/Comic.h"
+#include "Creations/Kinds/Finished/Finished.h"
+#include "Creations/Kinds/Games/Game.h"
+#include "Creations/Kinds/Packages/PackageKit.h"
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Creations/Kinds/Shared/SharedSteps.h"
 #include "Creations/Kinds/Table/Table.h"
@@ -38,6 +43,16 @@ AllKinds::Check AllKinds::check(const QString &word)
         // Reports
         {"research", Report::checkResearch},
         {"cited", Report::checkCitations},
+        // Brands
+        {"brand", Brand::brand},
+        // Comics
+        {"comic", Comic::comic},
+        {"lettered", Comic::lettered},
+        // Games
+        {"plays", Game::plays},
+        // Packages
+        {"package", PackageKit::package},
+        {"packaged", PackageKit::packaged},
         // Skills and blueprints
         {"skill", ExtensionKit::checkSkill},
         {"blueprint", ExtensionKit::checkBlueprint},
@@ -66,7 +81,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         // Audio pieces
         {"mix", 3},
         // Brands
-        {"tokens", 2},
+        {"tokens", 2, Brand::tokens},
         // Connectors
         {"install", 1},
         // Deep dives
