@@ -81,6 +81,7 @@ TEST(SVGEmbed, PutsLinkedPicturesIntoTheCopies)
         "<svg><use href=\"#a\"/><image x='1'\n xlink:href = '%1' href=\"%1\"/><image href='data:,x'/><image href=''/></svg>";
     Files::write(pages + "/1.svg", text.arg("../my%20picture.png").toUtf8());
     Files::write(copies + "/old.svg", "");
+    Files::write(copies + "/old.jpg", "");
     Files::write(copies + "/notes.txt", "");
     EXPECT_EQ(embed(), std::nullopt);
     EXPECT_EQ(Files::readText(copies + "/1.svg"), text.arg(data));
