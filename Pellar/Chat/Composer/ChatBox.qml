@@ -35,6 +35,7 @@ FocusScope {
     readonly property bool hasGrown: isStacked && !expansion
     readonly property real around: 20 + (trouble.visible ? trouble.height + column.spacing : 0) // the room around the frame
     readonly property bool isThere: enabled && visible
+    readonly property bool isSeen: visible && (Window.window?.visible ?? false) // a closed window is only hidden
     readonly property bool isActive: Window.active
     readonly property Item focused: Window.activeFocusItem
     property Item latest // to have had the keyboard in this window
@@ -47,10 +48,14 @@ FocusScope {
     signal grew(bool isTall) // beyond one line; the large form doesn't count
 
     onHasGrownChanged: grew(hasGrown)
-    onDraftChanged: put(draft.text)
+    onDraftChanged: {
+        dictation.stop(false) // what is still to come belongs to the other one
+        put(draft.text)
+    }
     Component.onCompleted: area.cursorPosition = area.length // what was put there earlier left it at the start
     onRichChanged: if (rich) rich.write(area.text)
     onIsThereChanged: if (isThere && isActive) takeKeyboard()
+    onIsSeenChanged: if (!isSeen) dictation.stop(false)
     onIsActiveChanged: if (isActive && isThere && !latest?.activeFocusOnTab) takeKeyboard() // else whoever had it when the user left has it again
     onFocusedChanged: if (focused) latest = focused
     onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
@@ -94,6 +99,7 @@ FocusScope {
             return
         takeRich()
         const text = area.text.trim(), files = draft.attached.files
+        dictation.stop(false)
         draft.clear()
         area.forceActiveFocus()
         opening.isSudden = true
@@ -142,6 +148,12 @@ FocusScope {
         }
         return false
     }
+
+    Dictation {
+        id: dictation
+        onHeardChanged: dictated.put(box.expansion ? large.item.area : area, heard.words)
+    }
+    DictatedPlace { id: dictated }
 
     // How far the large form has opened.
     QtObject {
@@ -312,6 +324,27 @@ FocusScope {
                 onClicked: stops ? box.stop() : box.submit()
                 onDoubleClicked: {} // counts as one click: the second one would meet the other half of the button
             }
+            DictationButton {
+                anchors { right: settings.left; bottom: parent.bottom; bottomMargin: 6 }
+                phase: dictation.phase
+                onClicked: {
+                    if (phase === Dictation.Idle) {
+                        dictated.begin()
+                        dictation.start()
+                    } else {
+                        dictation.stop(true)
+                    }
+                    box.takeKeyboard()
+                }
+            }
+            BoxArrow {
+                id: settings
+                anchors { right: parent.right; rightMargin: 44; bottom: parent.bottom; bottomMargin: 10 }
+                help: "Microphone and language"
+                onClicked: dictationMenu.opened ? dictationMenu.close() : dictationMenu.open()
+
+                DictationMenu { id: dictationMenu }
+            }
             SlashMenuView {
                 y: -8 - height
                 width: parent.width
@@ -327,6 +360,6 @@ FocusScope {
             }
         }
 
-        Trouble { id: trouble; x: 14; width: parent.width - 28; text: box.draft.attached.trouble }
+        Trouble { id: trouble; x: 14; width: parent.width - 28; text: box.draft.attached.trouble || dictation.trouble }
     }
 }

@@ -12,6 +12,7 @@ FocusScope {
     required property string placeholder
     required property var takeCopied // see WritingArea
     readonly property alias draft: draft
+    readonly property alias area: area
 
     signal written() // a little after the user has stopped typing
     signal submitted()
