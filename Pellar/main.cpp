@@ -30,7 +30,7 @@ int main(int count, char **words)
     // OpenGL would then draw the whole window for each change, on the processor. This draws only what has changed.
     if (!hasGraphicsCard() && !qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-    ThisProgram::set({.identifier = "com.pellar.app", .version = PELLAR_VERSION, .build = PELLAR_BUILD, .hasOwnData = true});
+    ThisProgram::set({.identifier = PELLAR_IDENTIFIER, .version = PELLAR_VERSION, .build = PELLAR_BUILD, .hasOwnData = true});
     UpdatePolicy::set(UpdatePolicy::of("com.pellar.app", PELLAR_UPDATE_HOST, PELLAR_UPDATE_KEY));
     ReplacedProgram::giveWay(words);
     OffscreenPage::prepareEngine();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LocalServer.h"
-#include "Providers/Cloud/CloudClient.h"
+#include "Providers/Cloud/CloudSession.h"
 #include "Providers/Cloud/CloudValues.h"
 
 #include <QBuffer>
@@ -688,3 +688,16 @@ private:
 template <>
 inline constexpr auto namesOf<CloudServer::Trouble> =
     std::array{"refused", "busy", "broken", "cut", "lost", "torn", "silent", "nonsense", "endless", "moved"};
+
+// Keeps a sign-in as a keyring does.
+struct KeptToken : CloudCredentials {
+    std::optional<QString> load() override { return isLocked ? throw CloudFailure(CloudFailure::Storage) : token; }
+    void replace(const std::optional<QString> &next) override
+    {
+        if (isLocked)
+            throw CloudFailure(CloudFailure::Storage);
+        token = next;
+    }
+    std::optional<QString> token;
+    bool isLocked = false;
+};

@@ -1,6 +1,7 @@
 #include "App/Life.h"
 
 #include "AIs/Keys/KeyHealth.h"
+#include "Account/CloudAccount.h"
 #include "Activity/RoutineHost.h"
 #include "App/LauncherEntry.h"
 #include "Assembly/AllTools.h"
@@ -18,6 +19,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QQuickItem>
+#include <QTimer>
 
 Life::Life(const Instance &instance, bool resets) : instance_(instance)
 {
@@ -58,6 +60,7 @@ void Life::begin()
 // What can wait until the window has shown its first picture.
 void Life::settle()
 {
+    CloudAccount::shared().start();
     QMetaObject::invokeMethod(window_->rootObject(), "begin");
     QApplication::setWindowIcon(QIcon(":/Pellar/Shared/Pellar.svg"));
     menu_ = std::make_unique<MainMenu>();
@@ -68,9 +71,20 @@ void Life::settle()
     LauncherEntry::keep();
     tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});
     KeyHealth::shared().checkAll();
-    RoutineHost::shared().start(Notices::show);
+    beginRoutines();
     ChiefDesk::shared().start();
     beginUpdates();
+}
+
+// Those that are due would find no hosted model before the account is there, and spend the user's own keys. It isn't waited for long.
+void Life::beginRoutines()
+{
+    const auto begin = [] { RoutineHost::shared().start(Notices::show); };
+    CloudAccount &account = CloudAccount::shared();
+    if (account.isReady())
+        return begin();
+    QObject::connect(&account, &CloudAccount::isReadyChanged, &RoutineHost::shared(), begin);
+    QTimer::singleShot(std::chrono::seconds(10), &RoutineHost::shared(), begin);
 }
 
 // An update that an earlier run has downloaded is offered before new ones are looked for, but not again right after it couldn't be

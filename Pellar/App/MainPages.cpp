@@ -1,6 +1,7 @@
 #include "App/MainPages.h"
 
 #include "AIs/ChosenModel.h"
+#include "Account/CloudAccount.h"
 
 MainPages::MainPages()
 {
@@ -16,7 +17,7 @@ const QStringList &MainPages::all()
 
 void MainPages::goOn()
 {
-    const bool choosesAI = page() == all().first() && !ChosenModel::isChosen();
+    const bool choosesAI = page() == all().first() && !ChosenModel::isChosen() && !CloudAccount::shared().isExpected();
     set_page(choosesAI ? all()[1] : all().last());
     set_isLast(!choosesAI);
 }

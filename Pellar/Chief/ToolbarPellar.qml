@@ -19,6 +19,7 @@ ScrollArea {
     required property InboxWaiting inbox
     property int activeChats
     property int serversRunning
+    property int modelRevision // counts what changes about the models that are there
     property var places: [] // those that can be gone to, by the names that `wanted` gives
     property date now: new Date()
     readonly property var chief: personnel.agents.chief
@@ -36,6 +37,7 @@ ScrollArea {
     }
 
     onIsShownChanged: look()
+    onModelRevisionChanged: choices.refresh()
     onInboxChanged: look()
     onWorkspaceChanged: look()
     Timer { interval: 30000; repeat: true; running: panel.isShown; onTriggered: panel.now = new Date() }

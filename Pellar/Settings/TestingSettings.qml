@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Account
 import Pellar.Kit
 import Pellar.Settings
 import Pellar.Shared
@@ -13,6 +14,28 @@ Column {
 
     spacing: 18
 
+    Loader {
+        width: parent.width
+        active: CloudAccount.hostedPilot
+        visible: active
+        sourceComponent: Column {
+            spacing: 6
+            Toggle {
+                text: "Stripe sandbox"
+                enabled: CloudAccount.canChangeSandbox
+                checked: CloudAccount.hasSession
+                onToggled: {
+                    CloudAccount.setSandboxEnabled(checked)
+                    checked = Qt.binding(() => CloudAccount.hasSession)
+                }
+            }
+            SettingNote { text: "Test subscriptions only. Turning this off disconnects Cloud. Live payments are unavailable in this app." }
+            SettingNote {
+                visible: !CloudAccount.canChangeSandbox
+                text: "Finish signing in or sign out of the test account before changing this setting."
+            }
+        }
+    }
     Repeater {
         model: [
             { key: "showsMarketplace", title: "Show Marketplace in the sidebar",

@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Account
 import Pellar.Kit
 import Pellar.Projects
 import Pellar.Shared
@@ -42,6 +43,7 @@ WindowSheet {
             Component.onCompleted: sheet.window.forms.follow(sheet.row.number, this)
             personnel: sheet.window.personnel
             editing: sheet.row.record
+            modelRevision: CloudAccount.modelRevision
             onCancel: sheet.end()
             onDone: agent => sheet.finish(Summons.agent(agent.handle))
         }

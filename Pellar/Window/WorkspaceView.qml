@@ -1,4 +1,5 @@
 import QtQuick
+import Pellar.Account
 import Pellar.Home
 import Pellar.Kit
 import Pellar.Library
@@ -23,11 +24,25 @@ Item {
         navigation.answerSummons()
     }
 
+    // A member is led to the account itself.
+    function logIn() {
+        if (!CloudAccount.signedIn) {
+            login.isPresented = true
+            return
+        }
+        here.panel = ToolbarPanel.Models
+        here.pages.turn(ToolbarPanel.Models, "Pellar Cloud")
+    }
+
     WorkspaceState { id: here; isReduced: Motion.isReduced }
     Navigation { id: navigation; state: here }
     Connections {
         target: Summons
         function onAskedChanged() { navigation.answerSummons() }
+    }
+    Connections {
+        target: CloudAccount
+        function onModelRevisionChanged() { here.personnel.agents.ensureChief() } // it may have had no model until now
     }
     Timer { interval: 20000; repeat: true; running: view.isSeen; onTriggered: here.activeChats.refresh() }
     Timer { interval: 2000; repeat: true; running: view.isSeen; onTriggered: here.sites.noteRunning() }
@@ -96,7 +111,7 @@ Item {
                 response: 700
                 isIn: here.entrance >= WorkspaceEntrance.Sides && !here.isLeftHidden
                 Behavior on x { Spring { response: Motion.content } }
-                WorkspaceSidebar { anchors.fill: parent; window: here }
+                WorkspaceSidebar { anchors.fill: parent; window: here; onLoggingIn: view.logIn() }
             }
             Entering {
                 id: right
@@ -242,6 +257,11 @@ Item {
         ToolbarPanelHost { anchors { fill: parent; topMargin: 36 } window: here; navigation: navigation; toolbar: toolbar; covered: columns }
     }
 
+    WindowSheet {
+        id: login
+        onDismissed: isPresented = false
+        panel: Component { CloudLoginSheet { onClosed: login.isPresented = false } }
+    }
     Repeater {
         model: here.forms.all
         delegate: FormSheet { window: here; onAsked: summon => navigation.answer(summon) }

@@ -32,18 +32,6 @@ static std::optional<Reason> reason(Work work)
     }
 }
 
-struct Kept : CloudCredentials {
-    std::optional<QString> load() override { return token; }
-    void replace(const std::optional<QString> &next) override
-    {
-        if (isLocked)
-            throw CloudFailure(CloudFailure::Storage);
-        token = next;
-    }
-    std::optional<QString> token;
-    bool isLocked = false;
-};
-
 // A computer that can sign in to the played service.
 struct Computer {
     explicit Computer(const CloudServer &cloud) :
@@ -64,7 +52,7 @@ struct Computer {
     CloudPrompt::Kind manage(const decltype(CloudAction::what) &step) const { return get<CloudPrompt>(Action::Manage{{step}}).kind; }
     CloudStep::Kind stands() const { return get<CloudStep>(Action::Manage{{CloudAction::Cancel()}}).kind; }
 
-    const std::shared_ptr<Kept> kept = std::make_shared<Kept>();
+    const std::shared_ptr<KeptToken> kept = std::make_shared<KeptToken>();
     const std::shared_ptr<CloudSession> session;
 };
 
@@ -208,7 +196,7 @@ TEST(CloudSession, RefreshesOnceForAllAndStopsNoRefreshHalfway)
 {
     CloudServer cloud;
     cloud.tokenLife = 60s; // to be refreshed after 45 s
-    const auto kept = std::make_shared<Kept>();
+    const auto kept = std::make_shared<KeptToken>();
     kept->token = cloud.member("ada@mail.test");
     const auto session = std::make_shared<CloudSession>(cloud.client(), kept, "1", "1.0");
     const auto refreshes = [&] {

@@ -8,6 +8,7 @@ Box {
     id: row
 
     required property var added
+    readonly property bool isHosted: added.model.provider === "pellar-cloud" // it comes and goes with the account
 
     signal wantsDefault()
     signal wantsChange()
@@ -59,7 +60,7 @@ Box {
             color: Theme.accent
         }
         PanelTextButton { visible: !row.added.model.isDefault; text: "Make Default"; help: "Make " + row.added.model.name + " the default"; onClicked: row.wantsDefault() }
-        PanelIconButton { symbol: "pencil"; help: "Change " + row.added.model.name; onClicked: row.wantsChange() }
-        PanelIconButton { symbol: "minus.circle"; help: "Remove " + row.added.model.name; onClicked: row.wantsRemoval() }
+        PanelIconButton { visible: !row.isHosted; symbol: "pencil"; help: "Change " + row.added.model.name; onClicked: row.wantsChange() }
+        PanelIconButton { visible: !row.isHosted; symbol: "minus.circle"; help: "Remove " + row.added.model.name; onClicked: row.wantsRemoval() }
     }
 }

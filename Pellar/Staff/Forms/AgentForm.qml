@@ -32,6 +32,8 @@ FormPanel {
             agents.add(named.text, handle.typed, role.text, about.text, instructions.text, brain, saving)
     }
     Component.onCompleted: named.forceActiveFocus()
+    property int modelRevision // counts what changes about the models that are there
+    onModelRevisionChanged: choices.refresh()
     onVisibleChanged: if (visible) choices.refresh() // it may have been left for a while
 
     BrainChoices { id: choices }

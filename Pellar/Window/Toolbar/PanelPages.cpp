@@ -1,6 +1,7 @@
 #include "Window/Toolbar/PanelPages.h"
 
 #include "AIs/Keys/KeyHealth.h"
+#include "Account/CloudAccount.h"
 #include "Platform/Preferences.h"
 
 using namespace ToolbarPanel;
@@ -22,6 +23,7 @@ static constexpr Page pages[] = {
     {Inbox, "Awaiting"},
     {Inbox, "Archive"},
     {Models, "My AIs"},
+    {Models, "Pellar Cloud", [](const PanelPages &) { return CloudAccount::shared().isOffered(); }},
     {Models, "Remote AIs"},
     {Models, "Local AIs", [](const PanelPages &) { return Preferences::shared().flag("showsLocalModels"); }},
     {Finances, "Token Usage"},

@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.AIs
+import Pellar.Account
 import Pellar.Kit
 import Pellar.Staff
 import Pellar.Themes
@@ -26,9 +27,23 @@ Item {
         function onAddedChanged() { panel.roster.ensureChief() } // the Chief of Staff may have had no model, or have lost it
     }
 
+    Connections {
+        target: CloudAccount
+        function onModelRevisionChanged() { models.refresh() }
+    }
+
     Resident {
         isShown: panel.page === "My AIs" && models.edit === undefined
         MyAIsPage { anchors.fill: parent; desk: models; onWantsMore: panel.turned("Remote AIs") }
+    }
+    Resident {
+        id: cloud
+        isShown: panel.page === "Pellar Cloud" && models.edit === undefined
+        Loader {
+            anchors.fill: parent
+            active: CloudAccount.isOffered
+            sourceComponent: CloudPage { isShown: panel.isShown && cloud.isShown }
+        }
     }
     Resident {
         isShown: panel.page === "Remote AIs" && models.edit === undefined

@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.AIs
+import Pellar.Account
 import Pellar.Activity
 import Pellar.Chief
 import Pellar.Inbox
@@ -94,6 +95,7 @@ Item {
             inbox: host.window.inbox
             activeChats: host.toolbar.counts.activeChats
             serversRunning: host.toolbar.counts.serversRunning
+            modelRevision: CloudAccount.modelRevision
             places: host.navigation.listings
             onAsked: summon => host.navigation.answer(summon)
             onWanted: kind => host.navigation.list(kind)

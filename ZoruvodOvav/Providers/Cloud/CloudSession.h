@@ -104,6 +104,7 @@ public:
     static bool validHandle(const QString &handle);
 
     const QUrl &address() const { return client_.address(); }
+    CloudClient::Service service() const { return client_.service(); }
     bool privateMembership() const { return client_.privateMembership(); }
     quint16 sandboxPort() const { return privateMembership() ? 0 : client_.address().port(); }
     // Until when the account can be restored that is about to be deleted, as the service wrote it.

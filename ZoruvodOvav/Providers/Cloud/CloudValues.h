@@ -19,6 +19,7 @@ struct CloudValues {
     QString checkoutHost = "checkout.stripe.com", portalHost = "billing.stripe.com";
     QString liveCheckout = "cs_live_", testCheckout = "cs_test_";
     QString checkoutVersion = "v1_"; // follows either of them in the service's own names for a checkout
+    QString returnMark = "returned:"; // goes into the proof with which the payment's page leads back
 
     static const CloudValues &known();
 

@@ -1,0 +1,44 @@
+#include "Account/CloudKeychain.h"
+
+#include "Platform/SecretStore.h"
+#include "Providers/Cloud/CloudValues.h"
+
+static const QString account = "refresh";
+
+template <class Work>
+auto CloudKeychain::attempt(Work work)
+{
+    isMissing_ = false;
+    try {
+        return work();
+    } catch (const NoKeyring &) {
+        isMissing_ = true;
+    } catch (const Failure &) {
+        // It is locked, or out of order.
+    }
+    throw CloudFailure(CloudFailure::Storage);
+}
+
+std::optional<QString> CloudKeychain::load()
+{
+    return attempt([this]() -> std::optional<QString> {
+        const QMap<QString, SecretStore::Secret> secrets = SecretStore::find(service_);
+        const auto found = secrets.constFind(account);
+        if (found == secrets.cend())
+            return {};
+        const QString token = QString::fromUtf8(found->contents());
+        if (!token.startsWith(CloudValues::known().rotation))
+            throw CloudFailure(CloudFailure::Storage);
+        return token;
+    });
+}
+
+void CloudKeychain::replace(const std::optional<QString> &token)
+{
+    attempt([&] {
+        if (token)
+            SecretStore::write(service_, account, "Pellar Cloud", token->toUtf8());
+        else
+            SecretStore::remove(service_, account);
+    });
+}

@@ -1,0 +1,46 @@
+import QtQuick
+import Pellar.Account
+import Pellar.Kit
+import Pellar.Themes
+
+// Lets the user sign in, and closes as soon as they are.
+SidebarSurface {
+    id: sheet
+
+    property var account: CloudAccount
+
+    signal closed()
+
+    radius: 14
+    width: 432
+    height: column.height
+    Accessible.role: Accessible.Dialog
+    Accessible.name: "Pellar Cloud"
+
+    Connections {
+        target: sheet.account
+        property bool was: sheet.account.signedIn
+        function onProfileChanged() {
+            const isSignedIn = sheet.account.signedIn
+            if (isSignedIn && !was)
+                sheet.closed()
+            was = isSignedIn
+        }
+    }
+    Column {
+        id: column
+        width: parent.width
+        Item {
+            width: parent.width
+            height: 48
+            CloudLoginTitle { x: 18; anchors.verticalCenter: parent.verticalCenter; account: sheet.account }
+            PanelCloseButton { anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter } onClicked: sheet.closed() }
+        }
+        Rectangle { width: parent.width; height: 1; color: Theme.primary(0.14) }
+        Item {
+            width: parent.width
+            height: form.height + 40
+            CloudLoginForm { id: form; x: 20; y: 20; width: parent.width - 40; account: sheet.account }
+        }
+    }
+}
