@@ -4,6 +4,6 @@ import Pellar.Themes
 Symbol {
     property string provider
 
-    name: `provider-${provider.toLowerCase()}`
+    name: provider === "pellar-cloud" ? "cloud.fill" : `provider-${provider.toLowerCase()}`
     size: Math.min(width, height) / 1.3
 }

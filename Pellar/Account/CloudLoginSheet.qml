@@ -8,25 +8,17 @@ SidebarSurface {
     id: sheet
 
     property var account: CloudAccount
+    readonly property bool isSignedIn: account.signedIn
 
     signal closed()
 
+    onIsSignedInChanged: if (isSignedIn) closed()
     radius: 14
     width: 432
     height: column.height
     Accessible.role: Accessible.Dialog
     Accessible.name: "Pellar Cloud"
 
-    Connections {
-        target: sheet.account
-        property bool was: sheet.account.signedIn
-        function onProfileChanged() {
-            const isSignedIn = sheet.account.signedIn
-            if (isSignedIn && !was)
-                sheet.closed()
-            was = isSignedIn
-        }
-    }
     Column {
         id: column
         width: parent.width

@@ -53,6 +53,12 @@ ScrollArea {
             sourceComponent: CloudPlan { account: page.account }
         }
         Trouble { visible: page.isMember && text !== ""; text: page.studio.error; color: Theme.red; font.pixelSize: Theme.callout }
+        Rectangle {
+            width: parent.width
+            height: 1
+            visible: page.isMember && page.studio.section === CloudStudio.Account
+            color: Theme.primary(0.14)
+        }
         Loader {
             width: parent.width
             active: !page.isMember || page.studio.section === CloudStudio.Account

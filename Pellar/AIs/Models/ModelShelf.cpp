@@ -127,7 +127,8 @@ QList<ModelAssignment> ModelShelf::assignments(const QList<Agent> &agents) const
     QList<ModelAssignment> assignments;
     for (const Agent &agent : agents) {
         for (const auto &[purpose, wanted] : agent.models.asKeyValueRange()) {
-            const std::optional<Model> model = Providers::model(wanted);
+            // The Chief of Staff may think with another one than its record names.
+            const std::optional<Model> model = purpose == Agent::Purpose::Brain ? agent.brain() : Providers::model(wanted);
             const QString reference = model ? model->reference() : wanted;
             const auto isUsual = [&, category = categoryFor(purpose)](const AddedModel &added) {
                 return added.category == category && added.isDefault && isSame(added.reference(), reference);
