@@ -103,6 +103,7 @@ public:
 
     std::chrono::seconds tokenLife{3600};
     std::chrono::milliseconds pace{0}; // between the words of a reply
+    std::chrono::milliseconds delay{0}; // of each answer
     std::chrono::seconds pictureTime{0}; // until a picture is finished; while it isn't, it is `reserved`
     std::function<void(const Letter &)> onLetter{};
     std::function<void(const Charge &)> onCharge{};
@@ -613,6 +614,7 @@ private:
 
     void serve(const LocalServer::Request &request, LocalServer::Client &client)
     {
+        std::this_thread::sleep_for(delay);
         const QString name = request.method + ' ' + request.target.mid(QString("/v1/").size());
         const std::optional<Trouble> trouble = troubleWith(name);
         if (trouble == Trouble::Cut)

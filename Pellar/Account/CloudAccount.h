@@ -214,7 +214,7 @@ private:
 
     QString preference() const;
     void syncModels();
-    static CloudOutcome runModel(const QPointer<CloudAccount> &account, const std::shared_ptr<StoppableGate> &turns, const QString &owner,
+    static CloudOutcome runModel(const QPointer<CloudAccount> &account, const std::shared_ptr<CloudWorker::Turns> &turns, const QString &owner,
         const CloudWork &work);
     CloudWorker workerFor(const QString &owner) const;
     void heed(const CloudFailure &failure, const QString &owner);
@@ -222,7 +222,7 @@ private:
     const bool hostedPilot_;
     std::shared_ptr<CloudSession> session_;
     std::shared_ptr<const CloudKeychain> keychain_;
-    const std::shared_ptr<StoppableGate> turns_ = std::make_shared<StoppableGate>();
+    const std::shared_ptr<CloudWorker::Turns> turns_ = std::make_shared<CloudWorker::Turns>();
     struct Later {
         void operator()(CloudStudio *studio) const { studio->deleteLater(); } // a view may be just reading it
     };

@@ -11,7 +11,7 @@ auto CloudKeychain::attempt(Work work)
     isMissing_ = false;
     try {
         return work();
-    } catch (const NoKeyring &) {
+    } catch (const SecretStore::Missing &) {
         isMissing_ = true;
     } catch (const Failure &) {
         // It is locked, or out of order.

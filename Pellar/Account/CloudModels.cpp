@@ -50,7 +50,7 @@ CloudWorker CloudAccount::workerFor(const QString &owner) const
 }
 
 CloudOutcome CloudAccount::runModel(
-    const QPointer<CloudAccount> &account, const std::shared_ptr<StoppableGate> &turns, const QString &owner, const CloudWork &work)
+    const QPointer<CloudAccount> &account, const std::shared_ptr<CloudWorker::Turns> &turns, const QString &owner, const CloudWork &work)
 {
     const auto worker = [&] {
         return MainThread::get([account, owner] { return account ? account->workerFor(owner) : throw CloudFailure(CloudFailure::Expired); });
@@ -66,7 +66,8 @@ CloudOutcome CloudAccount::runModel(
         if (!generation)
             return worker().perform(work);
         const bool isPicture = generation->input.service == CloudService::ImageGeneration;
-        const CloudOutcome outcome = turns->run([&] { return isPicture ? worker().makePicture(work) : worker().perform(work); });
+        const auto make = [&] { return isPicture ? worker().makePicture(work) : worker().perform(work); };
+        const CloudOutcome outcome = turns->agents.run([&] { return turns->all.run(make); });
         inAccount([](CloudAccount &account) { account.look(); }); // what is left of the allowance; nobody waits for that
         return outcome;
     } catch (const CloudFailure &failure) {
@@ -88,7 +89,7 @@ void CloudAccount::heed(const CloudFailure &failure, const QString &owner)
 
 void CloudAccount::generate()
 {
-    if (busy() || page() != Page::Account || !studio()->canGenerate())
+    if (busy() || !signedIn() || !studio()->canGenerate())
         return;
     const auto show = [studio = QPointer(studio())](const QString &text) {
         MainThread::later([=] {

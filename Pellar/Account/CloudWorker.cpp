@@ -101,7 +101,7 @@ void CloudWorker::carryOut(const CloudWork &work) const
     if (std::holds_alternative<CloudWork::Refresh>(work.what))
         return refresh();
     const bool isGeneration = std::holds_alternative<CloudWork::Generate>(work.what);
-    const CloudOutcome outcome = isGeneration ? turns->run([&] { return generate(work); }, true) : perform(work);
+    const CloudOutcome outcome = isGeneration ? turns->all.run([&] { return generate(work); }) : perform(work);
     inStudio([=](CloudStudio &studio) { studio.take(outcome, work); });
     if (!isGeneration && !std::holds_alternative<CloudWork::Inspect>(work.what))
         return;

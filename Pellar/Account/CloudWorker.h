@@ -10,9 +10,14 @@
 // Has the service do work for an account, and shows in its studio what comes of it. All of this waits: never on the main thread.
 // It throws `CloudFailure`, and `Cancelled` when the work is stopped or the studio is gone.
 struct CloudWorker {
+    // The service makes one thing at a time. Agents wait for each other before they wait with the user, who so comes next.
+    struct Turns {
+        StoppableGate agents, all;
+    };
+
     QPointer<CloudStudio> studio;
     std::shared_ptr<CloudSession> session;
-    std::shared_ptr<StoppableGate> turns; // of generations: the service takes one at a time
+    std::shared_ptr<Turns> turns;
 
     CloudOutcome perform(const CloudWork &work) const;
     // Reads the catalog anew.

@@ -5,15 +5,15 @@
 #include <QMap>
 #include <memory>
 
-// This computer has no keyring, and so nothing in it.
-class NoKeyring : public Failure {
-public:
-    using Failure::Failure;
-};
-
 // The user's keyring, which has one secret for each account of a service. It may ask the user to unlock it and wait for that: never on
 // the main thread. What fails has a sentence about the user's keys.
 namespace SecretStore {
+
+// This computer has no keyring, and so nothing in it.
+class Missing : public Failure {
+public:
+    using Failure::Failure;
+};
 
 class Secret {
 public:

@@ -1,6 +1,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Gate.h"
 #include "Platform/Json.h"
+#include "Platform/SecretStore.h"
 #include "Platform/Wait.h"
 #include "Platform/Wording.h"
 #include "Records/Keys.h"
@@ -75,12 +76,24 @@ static void keep(const Table &keys, const QString &service)
     kept[service] = keys;
 }
 
+template <class Work>
+static auto inTurn(Work work)
+{
+    return gate.run([&] {
+        throwIfCancelled();
+        try {
+            return work();
+        } catch (const SecretStore::Missing &missing) {
+            throw NoKeyring(missing.message());
+        }
+    });
+}
+
 static Table keysOf(const QString &service)
 {
     if (const std::optional<Table> keys = keptFor(service))
         return *keys;
-    return gate.run([&] {
-        throwIfCancelled();
+    return inTurn([&] {
         if (const std::optional<Table> keys = keptFor(service))
             return *keys; // somebody else asked meanwhile
         const Table keys = read(service);
@@ -98,8 +111,7 @@ std::optional<QString> KeychainKeys::key(const QString &name) const
 
 void KeychainKeys::set(const std::optional<QString> &key, const QString &name)
 {
-    gate.run([&] {
-        throwIfCancelled();
+    inTurn([&] {
         Table keys = read(service_);
         if (key)
             keys[name.toLower()] = *key;

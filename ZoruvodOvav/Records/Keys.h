@@ -1,9 +1,11 @@
 #pragma once
 
-#include "Platform/SecretStore.h"
+#include "Platform/Failure.h"
 #include "Providers/Model.h"
 
+#include <QMap>
 #include <QStringList>
+#include <memory>
 #include <mutex>
 
 // Where the user's keys for the providers are kept, each under a name in any letter case. To have none is one thing; a store that
@@ -14,6 +16,12 @@ public:
     virtual std::optional<QString> key(const QString &name) const = 0;
     virtual void set(const std::optional<QString> &key, const QString &name) = 0; // without a key the name goes
     virtual QStringList names() const = 0; // sorted
+};
+
+// This computer has no keyring, and so nothing in it.
+class NoKeyring : public Failure {
+public:
+    using Failure::Failure;
 };
 
 // The user has no key for a model that needs one.
