@@ -58,7 +58,7 @@ int main(int count, char **words)
     const QDir folder(QDir(words[1]).absolutePath());
     const QTemporaryDir runtime;
     settle(folder, runtime.path());
-    ThisProgram::set({.identifier = "com.pellar.app"}); // its preferences and models are made ready
+    ThisProgram::set({.identifier = "com.pellar.app", .hasOwnData = true}); // its preferences and models are made ready
     QCoreApplication application(count, words);
     const Keyring keyring;
 
