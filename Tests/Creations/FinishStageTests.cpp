@@ -75,8 +75,8 @@ TEST_F(FinishStage, ChecksAsksAndGoesOnInThisOrder)
     stage("1-draft", "produces: NOTE.md\nbuild:\n  - echo No ink; exit 1\n  - touch never");
     EXPECT_EQ(problems(), "Putting draft stage's output together failed (echo No ink; exit 1): No ink");
     EXPECT_FALSE(QFile::exists(folder.filePath("creations/note/never")));
-    stage("1-draft", "produces: NOTE.md\nbuild: join a.json clips film.mp4");
-    EXPECT_TRUE(problems().endsWith("(join a.json clips film.mp4): this version of the harness can't do that, so the stage can't be "
+    stage("1-draft", "produces: NOTE.md\nbuild: install a.json");
+    EXPECT_TRUE(problems().endsWith("(install a.json): this version of the harness can't do that, so the stage can't be "
                                     "finished here: tell the user."));
 }
 

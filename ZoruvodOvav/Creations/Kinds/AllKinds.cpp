@@ -1,15 +1,16 @@
 #include "Creations/Kinds/AllKinds.h"
 
 #include "Creations/Kinds/Apps/Apps.h"
-#include "Creations/Kinds/Deck/Deck.h"
-#include "Creations/Kinds/DeepDive/DeepDive.h"
-#include "Creations/Kinds/Finished/Finished.h"
-#include "Creations/Kinds/Report/Report.h"
+#include "Creations/Kinds/Audio/Audio.h"
 #include "Creations/Kinds/Brands/Brand.h"
 #include "Creations/Kinds/Comics/Comic.h"
+#include "Creations/Kinds/Deck/Deck.h"
+#include "Creations/Kinds/DeepDive/DeepDive.h"
+#include "Creations/Kinds/Films/Film.h"
 #include "Creations/Kinds/Finished/Finished.h"
 #include "Creations/Kinds/Games/Game.h"
 #include "Creations/Kinds/Packages/PackageKit.h"
+#include "Creations/Kinds/Report/Report.h"
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Creations/Kinds/Shared/SharedSteps.h"
 #include "Creations/Kinds/Table/Table.h"
@@ -34,25 +35,31 @@ AllKinds::Check AllKinds::check(const QString &word)
         {"app", Apps::app},
         {"shown", Apps::shown},
         {"used", Apps::used},
+        // Audio pieces
+        {"audio", Audio::audio},
+        {"recorded", Audio::recorded},
+        // Brands
+        {"brand", Brand::brand},
+        // Comics
+        {"comic", Comic::comic},
+        {"lettered", Comic::lettered},
         // Deep dives
         {"planned", DeepDive::checkPlan},
         {"dived", DeepDive::checkBundle},
+        // Films
+        {"film", Film::film},
+        {"filmed", Film::filmed},
+        // Games
+        {"plays", Game::plays},
+        // Packages
+        {"package", PackageKit::package},
+        {"packaged", PackageKit::packaged},
         // Presentations
         {"slides", Deck::checkOutline},
         {"deck", Deck::checkSlides},
         // Reports
         {"research", Report::checkResearch},
         {"cited", Report::checkCitations},
-        // Brands
-        {"brand", Brand::brand},
-        // Comics
-        {"comic", Comic::comic},
-        {"lettered", Comic::lettered},
-        // Games
-        {"plays", Game::plays},
-        // Packages
-        {"package", PackageKit::package},
-        {"packaged", PackageKit::packaged},
         // Skills and blueprints
         {"skill", ExtensionKit::checkSkill},
         {"blueprint", ExtensionKit::checkBlueprint},
@@ -79,7 +86,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         {.word = "install-skill", .paths = 1, .installs = ExtensionKit::Kind::Skill},
         {.word = "install-blueprint", .paths = 1, .installs = ExtensionKit::Kind::Blueprint},
         // Audio pieces
-        {"mix", 3},
+        {"mix", 3, Audio::mix},
         // Brands
         {"tokens", 2, Brand::tokens},
         // Connectors
@@ -89,7 +96,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         {"bibliography", 2, DeepDive::listSources},
         {"digest", 3, DeepDive::digest},
         // Films
-        {"join", 3},
+        {"join", 3, Film::join},
         // Presentations
         {"pdf", 2, Deck::makePDF},
         // Reports

@@ -40,6 +40,7 @@ createGame({
     state.stars = state.stars.filter((star) => !star.isGone);
     if (state.lives <= 0) {
       state.screen = 'over';
+      state.stars = [];
       state.best = Math.max(state.best, state.score);
     }
   },
