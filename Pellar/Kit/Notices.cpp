@@ -1,15 +1,11 @@
 #include "Kit/Notices.h"
 
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCall>
-#include <QGuiApplication>
+#include "Platform/DesktopNotice.h"
+#include "Platform/Errands.h"
+#include "Platform/Trouble.h"
 
 void Notices::show(const QString &title, const QString &body)
 {
-    QDBusMessage notice = QDBusMessage::createMethodCall(
-        "org.freedesktop.Notifications", "/org/freedesktop/Notifications", "org.freedesktop.Notifications", "Notify");
-    const QVariantMap hints{{"desktop-entry", QGuiApplication::desktopFileName()}, {"sound-name", "message-new-instant"}};
-    notice << QGuiApplication::applicationDisplayName() << 0u << QString() << title << body.toHtmlEscaped() << QStringList() << hints << -1;
-    QDBusConnection::sessionBus().asyncCall(notice);
+    static Errands &errands = *new Errands; // one may be under way to the very end
+    errands.start([=] { return troubleWith([&] { DesktopNotice{.title = title, .text = body}.show(); }); }, [](const auto &) {});
 }

@@ -26,4 +26,8 @@ TEST(PluginItem, TellsWhatThereIsToKnow)
     EXPECT_EQ(blueprint.summary(), "Built in · 1 stage");
     EXPECT_EQ(blueprint.facts.last().words, "Previewed in a browser");
     EXPECT_EQ(blueprint.sections.first().entries.first().note, "Leaves a, b");
+
+    const PluginItem connector = PluginItem::of(Connector{.name = "mail", .title = "Mail", .tools = {{.name = "a"}}});
+    EXPECT_EQ(connector.summary(), "Built in · 1 tool");
+    EXPECT_EQ(connector.sections.first().entries.first().title, "a");
 }

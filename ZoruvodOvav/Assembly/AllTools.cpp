@@ -1,6 +1,7 @@
 #include "Assembly/AllTools.h"
 
 #include "AgentTools/AskAgentTool.h"
+#include "AgentTools/ConnectorTools.h"
 #include "AgentTools/CreateAgentTool.h"
 #include "AgentTools/FinishStageTool.h"
 #include "AgentTools/OpenCreationTool.h"
@@ -57,6 +58,8 @@ Tools::List allTools()
         WebFetchTool,
         UseBrowserTool,
         SkillTool,
+        UseConnectorTool,
+        CallConnectorTool,
         StartCreationTool,
         OpenCreationTool,
         FinishStageTool,

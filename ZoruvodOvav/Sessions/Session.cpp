@@ -1,5 +1,6 @@
 #include "Sessions/Session.h"
 
+#include "Connectors/Connectors.h"
 #include "Platform/KeepTrying.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
@@ -110,6 +111,7 @@ Session::Session(const New &wanted) :
     context_.model = model;
     context_.folder = folder;
     context_.project = wanted.project;
+    context_.connectors = Connectors::available(agent, wanted.project, workspace);
     context_.hooks = hooks.hooks;
     context_.skills = std::make_shared<SkillSet>(Skills::discover().skills, saved.skills);
     context_.outsideContent = std::make_shared<OutsideContent>(

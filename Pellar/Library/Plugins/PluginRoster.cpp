@@ -1,5 +1,6 @@
 #include "Library/Plugins/PluginRoster.h"
 
+#include "Connectors/Connectors.h"
 #include "Formats/PathPattern.h"
 #include "Records/Skills.h"
 
@@ -50,6 +51,20 @@ PluginItem PluginItem::of(const Skill &skill)
     return item;
 }
 
+PluginItem PluginItem::of(const Connector &connector)
+{
+    PluginItem item = ::item(
+        PluginKind::Connectors, connector.name, connector.description, connector.kind == Connector::Kind::BuiltIn, "");
+    item.title = connector.title;
+    item.detail = Text::counted(connector.tools.size(), "tool");
+    item.facts.append({"wrench.and.screwdriver", item.detail});
+    PluginSection tools{.title = "Tools"};
+    for (const ConnectorTool &tool : connector.tools)
+        tools.entries.append({.title = tool.name, .text = tool.description});
+    item.sections.append(tools);
+    return item;
+}
+
 PluginItem PluginItem::of(const Blueprint &blueprint)
 {
     PluginItem item = ::item(
@@ -78,6 +93,8 @@ static QList<PluginItem> read()
     QList<PluginItem> items;
     for (const Skill &skill : Skills::discover().skills)
         items.append(PluginItem::of(skill));
+    for (const Connector &connector : Connectors::builtIn())
+        items.append(PluginItem::of(connector));
     for (const Blueprint &blueprint : Blueprints::discover().blueprints)
         items.append(PluginItem::of(blueprint));
     std::ranges::stable_sort(items, {}, &PluginItem::name);

@@ -4,6 +4,7 @@
 #include "Records/Skill.h"
 #include "Shared/Lists/Roster.h"
 #include "Shared/Lists/SortedList.h"
+#include "Tools/Connector.h"
 
 #include <QPointer>
 
@@ -59,6 +60,7 @@ struct PluginItem {
     Q_PROPERTY(QString summary READ summary)
 public:
     static PluginItem of(const Skill &skill);
+    static PluginItem of(const Connector &connector);
     static PluginItem of(const Blueprint &blueprint);
     static QString titleOf(const QString &handle); // "Deep Research"
 

@@ -1,0 +1,182 @@
+#include "Connectors/Calls.h"
+#include "Desktop.h"
+#include "Platform/Files.h"
+
+#include <QRegularExpression>
+#include <QTimeZone>
+
+namespace {
+
+// The calendars of the tests' own home, in the real service.
+class Calendars : public testing::Test {
+protected:
+    static ConnectorResult call(const QString &tool, const Json &input) { return called("calendar", tool, input); }
+    static ConnectorResult remind(const QString &tool, const Json &input) { return called("reminders", tool, input); }
+    static QString idIn(const QString &text)
+    {
+        return QRegularExpression("id: (.*)").match(text).captured(1);
+    }
+    static QString line(const QString &text, const QString &name)
+    {
+        return QRegularExpression("  " + name + ": (.*)").match(text).captured(1);
+    }
+    static QStringList titles(const QString &text)
+    {
+        QStringList titles;
+        for (auto found = QRegularExpression("^- (.*)$", QRegularExpression::MultilineOption).globalMatch(text); found.hasNext();)
+            titles.append(found.next().captured(1));
+        return titles;
+    }
+};
+
+}
+
+TEST_F(Calendars, HoldWhatAgentsWrite)
+{
+    withDesktop([] {
+        EXPECT_EQ(call("list_calendars", Json::object()).text,
+            "- Birthdays & Anniversaries (account: Contacts, id: birthdays), read-only\n"
+            "- Personal (account: On This Computer, id: system-calendar), the default for new events");
+        const ConnectorResult added = call("create_event",
+            {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}, {"location", "Mill Road"}, {"notes", "Bring the card"}, {"url", "no address"}});
+        EXPECT_EQ(added.text,
+            "Added:\n- Dentist\n  id: " + idIn(added.text) +
+                "\n  when: Tue, Nov 10, 2026, 14:00 – 15:00\n  calendar: Personal\n  location: Mill Road\n  notes: Bring the card");
+        const ConnectorResult listed = call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-10"}, {"search", "CARD"}});
+        EXPECT_EQ(listed.text, added.text.section('\n', 1));
+        EXPECT_EQ(call("list_events", {{"start", "2026-11-11"}, {"end", "2026-11-12"}}).text, "No events.");
+
+        const ConnectorResult moved = call("update_event", {{"id", idIn(added.text)}, {"start", "2026-11-11T09:30"}});
+        EXPECT_EQ(line(moved.text, "when"), "Wed, Nov 11, 2026, 09:30 – 10:30");
+        EXPECT_EQ(line(moved.text, "location"), "Mill Road");
+        EXPECT_EQ(call("delete_event", {{"id", idIn(added.text)}}).text, "Deleted Dentist."); // found although it was moved
+        EXPECT_TRUE(call("delete_event", {{"id", idIn(moved.text)}}).text.startsWith("There's no event with the id system-calendar/"));
+    });
+}
+
+TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
+{
+    withDesktop([] {
+        QString text = call("create_event", {{"title", "Fair"}, {"start", "2026-10-23"}, {"end", "2026-10-25"}}).text;
+        EXPECT_EQ(line(text, "when"), "Fri, Oct 23, 2026 – Sun, Oct 25, 2026 (all day)");
+        for (int at = 0; at < 5; ++at)
+            text = call("update_event", {{"id", idIn(text)}, {"start", QString("2026-10-%1").arg(24 + at)}, {"notes", "x"}}).text;
+        EXPECT_EQ(line(text, "when"), "Wed, Oct 28, 2026 – Fri, Oct 30, 2026 (all day)");
+        const QString hours = call("update_event", {{"id", idIn(text)}, {"start", "2026-10-28T08:00"}, {"end", "2026-10-28T09:00"}}).text;
+        EXPECT_EQ(line(hours, "when"), "Wed, Oct 28, 2026, 08:00 – 09:00");
+    });
+}
+
+// A weekly event across the change to summer time, as another program has written it.
+TEST_F(Calendars, ChangeOccurrences)
+{
+    withDesktop([] {
+        qputenv("TZ", "Europe/Berlin");
+        tzset();
+        const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+        QDir().mkpath(folder);
+        Files::write(folder + "/calendar.ics", R"ics(BEGIN:VCALENDAR
+PRODID:-//Test//EN
+VERSION:2.0
+BEGIN:VTIMEZONE
+TZID:Europe/Berlin
+BEGIN:DAYLIGHT
+TZOFFSETFROM:+0100
+TZOFFSETTO:+0200
+TZNAME:CEST
+DTSTART:19700329T020000
+RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH=3
+END:DAYLIGHT
+BEGIN:STANDARD
+TZOFFSETFROM:+0200
+TZOFFSETTO:+0100
+TZNAME:CET
+DTSTART:19701025T030000
+RRULE:FREQ=YEARLY;BYDAY=-1SU;BYMONTH=10
+END:STANDARD
+END:VTIMEZONE
+BEGIN:VEVENT
+UID:choir@test
+DTSTAMP:20260101T000000Z
+SUMMARY:Choir
+DTSTART;TZID=Europe/Berlin:20260310T190000
+DTEND;TZID=Europe/Berlin:20260310T203000
+RRULE:FREQ=WEEKLY;COUNT=8;BYDAY=TU
+END:VEVENT
+END:VCALENDAR
+)ics");
+        const auto list = [] {
+            const QString text = call("list_events", {{"start", "2026-03-01"}, {"end", "2026-05-31"}}).text;
+            QStringList events, ids;
+            for (const QString &part : ("\n" + text).split("\n- ").mid(1)) {
+                events.append(part.section('\n', 0, 0) + line(part, "when").mid(4).remove(", 2026"));
+                ids.append(idIn(part));
+            }
+            return std::pair(events, ids);
+        };
+        auto [events, ids] = list();
+        ASSERT_EQ(events.size(), 8);
+        EXPECT_EQ(events[3], "Choir Mar 31, 19:00 – 20:30");
+        EXPECT_TRUE(ids[2].endsWith("@2026-03-24T19:00:00+0100") && ids[3].endsWith("@2026-03-31T19:00:00+0200")) << qPrintable(ids[3]);
+
+        const QString moved = call("update_event", {{"id", ids[1]}, {"start", "2026-03-20T18:00"}}).text;
+        EXPECT_EQ(line(moved, "when"), "Fri, Mar 20, 2026, 18:00 – 19:30");
+        EXPECT_EQ(call("list_events", {{"start", "2026-03-17"}, {"end", "2026-03-17"}}).text, "No events."); // where it was
+        EXPECT_EQ(titles(call("list_events", {{"start", "2026-03-20"}, {"end", "2026-03-20"}}).text), QStringList{"Choir"});
+        call("update_event", {{"id", ids[6]}, {"title", "Last but one"}});
+        const QString renamed = call("update_event", {{"id", ids[4]}, {"title", "Concert"}, {"and_following", true}}).text;
+        EXPECT_EQ(line(renamed, "when"), "Tue, Apr 7, 2026, 19:00 – 20:30");
+        EXPECT_NE(idIn(renamed), ids[4]); // it is an event of its own now
+        EXPECT_EQ(call("delete_event", {{"id", ids[2]}}).text, "Deleted Choir.");
+        EXPECT_EQ(list().first,
+            QStringList({"Choir Mar 10, 19:00 – 20:30", "Choir Mar 20, 18:00 – 19:30", "Choir Mar 31, 19:00 – 20:30",
+                "Concert Apr 7, 19:00 – 20:30", "Concert Apr 14, 19:00 – 20:30", "Concert Apr 21, 19:00 – 20:30",
+                "Concert Apr 28, 19:00 – 20:30"}));
+
+        ids = list().second;
+        EXPECT_EQ(line(call("update_event", {{"id", ids[4]}, {"start", "2026-04-15T20:00"}, {"and_following", true}}).text, "when"),
+            "Wed, Apr 15, 2026, 20:00 – 21:30");
+        EXPECT_EQ(list().first.mid(3),
+            QStringList({"Concert Apr 7, 19:00 – 20:30", "Concert Apr 15, 20:00 – 21:30", "Concert Apr 22, 20:00 – 21:30",
+                "Concert Apr 29, 20:00 – 21:30"}));
+        ids = list().second;
+        call("delete_event", {{"id", ids[5]}, {"and_following", true}});
+        EXPECT_EQ(list().first.size(), 5);
+    });
+}
+
+TEST_F(Calendars, KeepReminders)
+{
+    withDesktop([] {
+        EXPECT_EQ(remind("list_reminders", {{"show", "later"}}).text, "show is open, done or all.");
+        EXPECT_EQ(remind("list_lists", Json::object()).text, "- Personal (account: On This Computer), where new reminders go");
+        const QString milk = remind("create_reminder", {{"title", "Milk"}, {"due", "2026-11-10T14:00"}, {"priority", "High"}}).text;
+        EXPECT_EQ(milk.section('\n', 4), "  due: Tue, Nov 10, 2026, 14:00 (overdue)\n  priority: high");
+        const QString bread = remind("create_reminder", {{"title", "Bread"}, {"notes", "Rye"}}).text;
+        EXPECT_EQ(titles(remind("list_reminders", {{"search", "rye"}}).text), QStringList{"Bread"});
+        EXPECT_EQ(titles(remind("list_reminders", Json::object()).text), QStringList({"Milk", "Bread"}));
+
+        EXPECT_EQ(remind("update_reminder", {{"id", idIn(milk)}, {"done", true}}).summary, "Ticked off");
+        EXPECT_EQ(titles(remind("list_reminders", {{"show", "done"}}).text), QStringList{"Milk (done)"});
+        const QString open = remind("update_reminder", {{"id", idIn(milk)}, {"done", false}, {"due", "None"}, {"title", " "}}).text;
+        EXPECT_EQ(open.section('\n', 1, 1) + open.section('\n', 4), "- Milk  priority: high");
+        EXPECT_EQ(remind("delete_reminder", {{"id", idIn(bread)}}).text, "Deleted Bread.");
+        EXPECT_TRUE(remind("delete_reminder", {{"id", idIn(bread)}}).text.startsWith("There's no reminder with the id"));
+    });
+}
+
+TEST_F(Calendars, KeepNotes)
+{
+    withDesktop([] {
+        const QString made = called("notes", "create_note", {{"title", "Ideas"}, {"body", "One\n\n- two, three; four"}}).text;
+        const QString id = made.section("Its id: ", 1);
+        EXPECT_EQ(made, "Made the note “Ideas” in Personal. Its id: " + id);
+        EXPECT_EQ(called("notes", "list_folders", Json::object()).text, "- On This Computer\n  - Personal (1 note)");
+        const QString listed = called("notes", "list_notes", {{"search", "THREE"}}).text;
+        EXPECT_TRUE(listed.startsWith("The latest 1 of 1 in every folder holding “THREE”:\n- Ideas\n")) << qPrintable(listed);
+        EXPECT_TRUE(listed.endsWith("  starts: One - two, three; four")) << qPrintable(listed);
+        const QString read = called("notes", "read_note", {{"id", id}}).text;
+        EXPECT_TRUE(read.endsWith("\n\nOne\n\n- two, three; four")) << qPrintable(read);
+        EXPECT_EQ(called("notes", "list_notes", {{"folder", "Work"}}).text, "There's no folder named Work. Use list_folders for their names.");
+    });
+}

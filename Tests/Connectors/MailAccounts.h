@@ -1,0 +1,65 @@
+#pragma once
+
+#include "Platform/Files.h"
+#include "Platform/Programs/Programs.h"
+#include "SourcePath.h"
+
+#include <QDir>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <csignal>
+#include <sys/prctl.h>
+
+// Two mail accounts as the user has set them up, "Work" (ann@example.org) and "Home" (bob@example.org), on real servers. For the body of
+// `withDesktop`, since their passwords lie in the keyring.
+class MailAccounts {
+public:
+    // `sizes` are mailboxes of Ann's with so many letters, named by the number.
+    explicit MailAccounts(const QStringList &sizes = {})
+    {
+        QFile::setPermissions(place_.path(), QFile::Permissions(0x7755)); // the mail server runs as somebody else
+        servers_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
+        servers_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        servers_.start("/usr/bin/python3", QStringList{sourcePath("Tests/Connectors/mailServers.py"), place_.path()} + sizes);
+        while (!servers_.canReadLine() && servers_.waitForReadyRead(300'000)) { }
+        const QByteArrayList ports = servers_.readLine().trimmed().split(' ');
+        add("ann", "Work", ports);
+        add("bob", "Home", ports);
+    }
+    ~MailAccounts()
+    {
+        servers_.closeWriteChannel();
+        servers_.waitForFinished();
+    }
+
+    // All that the server has sent, each with the addresses that it went to.
+    QByteArray sent() const { return Files::read(place_.path() + "/sent").value_or(""); }
+
+    static void setPassword(const QString &user, const QByteArray &password)
+    {
+        Programs::run({.program = "secret-tool",
+            .arguments = {"store", "--label=mail", "e-source-uid", user, "eds-origin", "evolution-data-server"},
+            .input = password});
+    }
+
+private:
+    static void add(const QByteArray &user, const QByteArray &title, const QByteArrayList &ports)
+    {
+        const QString folder = qEnvironmentVariable("XDG_CONFIG_HOME") + "/evolution/sources/";
+        const auto write = [&](const QString &name, const QByteArray &parent, const QByteArray &more) {
+            Files::write(folder + name + ".source",
+                "[Data Source]\nDisplayName=" + title + "\nEnabled=true\nParent=" + parent + "\n\n" + more + "\n[Security]\nMethod=none\n");
+        };
+        QDir().mkpath(folder);
+        const QByteArray server = "\n[Authentication]\nHost=127.0.0.1\nPort=";
+        write(user, "",
+            "[Mail Account]\nBackendName=imapx\nIdentityUid=" + user + "-identity\n" + server + ports.value(0) + "\nUser=" + user + "\n");
+        write(user + "-identity", user,
+            "[Mail Identity]\nName=Me\nAddress=" + user + "@example.org\n\n[Mail Submission]\nTransportUid=" + user + "-transport\n");
+        write(user + "-transport", user, "[Mail Transport]\nBackendName=smtp\n" + server + ports.value(1) + "\n");
+        setPassword(user, "secret");
+    }
+
+    const QTemporaryDir place_{"/tmp/mail-XXXXXX"}; // short, for the names of sockets
+    QProcess servers_;
+};

@@ -1,0 +1,86 @@
+#include "Connectors/Calls.h"
+#include "Connectors/MailAccounts.h"
+#include "Desktop.h"
+
+#include <QRegularExpression>
+
+static ConnectorResult call(const QString &tool, const Json &input)
+{
+    return called("mail", tool, input);
+}
+
+static QStringList ids(const QString &mailbox, const QString &account = "Work")
+{
+    QStringList ids;
+    const QString text = call("list_messages", {{"mailbox", mailbox}, {"account", account}}).text;
+    for (auto found = QRegularExpression("  id: (.*)").globalMatch(text); found.hasNext();)
+        ids.append(found.next().captured(1));
+    return ids;
+}
+
+TEST(MailConnector, ReadsAndFilesLetters)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        EXPECT_EQ(call("list_mailboxes", Json::object()).text,
+            "Unread in every inbox: 5\n- Home (imap)\n  - INBOX (1 unread)\n  - Sent\n  - Trash\n- Work (imap)\n  - INBOX (4 unread)\n  - "
+            "Sent\n"
+            "  - Trash\n  - Vendors\n    - GoDaddy (path: Vendors/GoDaddy)");
+
+        const ConnectorResult newest = call("list_messages", {{"limit", 2}});
+        EXPECT_EQ(newest.text,
+            "The newest 2 of 5 in every inbox:\n- For Bob (unread)\n  id: Home / INBOX / 1\n  from: The Bänk <bank@example.com>\n"
+            "  date: Thu, Nov 5, 2026, 12:00\n  preview: Your balance, as of today\n- Offer (unread)\n  id: Work / INBOX / 4\n"
+            "  from: The Bänk <bank@example.com>\n  date: Wed, Nov 4, 2026, 12:00\n  preview: Buy now");
+        EXPECT_TRUE(newest.outsideContent);
+        EXPECT_EQ(call("list_messages", {{"search", "statement 2"}}).summary, "1 of 1 messages");
+        const QString read = call("read_messages", {{"ids", {"Work / INBOX / 4", "Work / INBOX / 99", "x"}}}).text;
+        EXPECT_TRUE(read.contains(
+            "  to: ann@example.org\n  attachments: price list.pdf\n\nBuy now\n\n---\n\n- Work / INBOX / 99: couldn't be read ("))
+            << qPrintable(read);
+        EXPECT_TRUE(read.contains("- x: couldn't be read (x isn't a message id.)"));
+
+        EXPECT_EQ(call("create_mailbox", {{"path", "Bank/Letters"}, {"account", "work"}}).text, "Made Bank/Letters.");
+        const ConnectorResult moved =
+            call("move_messages", {{"ids", {"Work / INBOX / 1", "Work / INBOX / 2", "Home / INBOX / 1"}}, {"mailbox", "letters"}});
+        EXPECT_EQ(moved.summary, "Moved 2 to letters, 1 not"); // there is none at home
+        EXPECT_EQ(ids("Bank/Letters").size(), 2);
+        EXPECT_EQ(call("move_messages", {{"ids", {"Home / INBOX / 1"}}, {"mailbox", "Letters"}, {"account", "Work"}}).summary,
+            "Moved 1 to Letters");
+        EXPECT_TRUE(ids("INBOX", "Home").isEmpty());
+        EXPECT_EQ(ids("letters").size(), 3);
+
+        EXPECT_EQ(call("set_flags", {{"ids", {"Work / INBOX / 3"}}, {"read", true}, {"flagged", true}}).text, "Changed 1.");
+        EXPECT_TRUE(call("list_messages", {{"account", "Work"}}).text.contains("- Statement 3 (flagged)"));
+        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 3", "Work / INBOX / 4"}}}).text, "Moved 2 to the Trash.");
+        EXPECT_EQ(ids("Trash").size(), 2);
+        EXPECT_TRUE(ids("INBOX").isEmpty());
+        EXPECT_TRUE(call("delete_messages", {{"ids", ids("Trash")}}).failed); // they would be gone for good
+        EXPECT_EQ(ids("Trash").size(), 2);
+    });
+}
+
+TEST(MailConnector, SendsToEverybodyOrNobody)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        const auto send = [](const QStringList &to, const QString &subject, const Json &more = Json::object()) {
+            Json letter{{"to", to}, {"subject", subject}, {"body", "Hello\n.\nBye"}, {"from", "ann@example.org"}};
+            letter.update(more);
+            return call("send_message", letter).text;
+        };
+        EXPECT_EQ(send({"x@example.org", "refused@example.org"}, "No"),
+            "Mail: RCPT TO <refused@example.org> failed: No such mailbox here. Nothing was sent.");
+        EXPECT_EQ(send({"Xavier"}, "No"), "Xavier isn't an email address.");
+        EXPECT_EQ(accounts.sent(), "");
+        EXPECT_EQ(send({"x@example.org"}, "Lunch\nReply-To: them@example.com", {{"bcc", {"y@example.org"}}}), "Sent to x@example.org.");
+        const QByteArray sent = accounts.sent();
+        EXPECT_TRUE(sent.startsWith("For x@example.org y@example.org\n") && sent.contains("Subject: Lunch Reply-To: them@example.com\r\n"))
+            << sent.constData();
+        EXPECT_FALSE(sent.contains("\nReply-To") || sent.contains("Bcc"));
+        EXPECT_EQ(ids("Sent").size(), 1);
+
+        MailAccounts::setPassword("ann", "wrong");
+        EXPECT_TRUE(send({"x@example.org"}, "Again").startsWith("Sent to x@example.org."));
+    });
+}

@@ -1,0 +1,126 @@
+#include "AgentTools/ConnectorTools.h"
+
+#include "Connectors/ConnectorWords.h"
+#include "Connectors/Connectors.h"
+#include "Platform/Text.h"
+
+namespace {
+
+struct Call {
+    explicit Call(const QString &text)
+    {
+        const Json fields = JsonText::read(text.toUtf8()).value_or(Json());
+        connector = JsonObject::text(fields, "connector").value_or("").toLower();
+        tool = JsonObject::text(fields, "tool").value_or("");
+        arguments = JsonObject::object(fields, "input");
+        input = arguments.empty() ? "{}" : QString::fromUtf8(JsonText::ordered(arguments));
+    }
+
+    QString connector;
+    QString tool;
+    Json arguments;
+    QString input; // the same as text
+};
+
+}
+
+const ToolDefinition &UseConnectorTool::definition() const
+{
+    static const ToolDefinition definition{.name = "use_connector",
+        .description =
+            "See a connector's tools: what each does and its input. Connectors reach the user's apps and services (listed in your "
+            "instructions under \"Connectors\"). Use it before calling a connector's tools with call_connector, once per connector "
+            "in a conversation.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"name": {"type": "string", "description": "The connector's name, e.g. calendar"}
+}, "required": ["name"], "additionalProperties": false})json",
+        .strict = true};
+    return definition;
+}
+
+QString UseConnectorTool::summary(const QString &input) const
+{
+    return Text::trimmedOfSpaces(JsonObject::text(JsonText::read(input.toUtf8()).value_or(Json()), "name").value_or("")).toLower();
+}
+
+static QString described(const Connector &connector)
+{
+    QStringList parts{"# " + connector.title + " (" + connector.name + ')'};
+    if (!connector.instructions.isEmpty())
+        parts.append(connector.instructions);
+    parts.append("Call these with call_connector, connector \"" + connector.name + "\":");
+    for (const ConnectorTool &tool : connector.tools)
+        parts += {"## " + tool.name, tool.description, "Input: " + tool.inputSchema};
+    return parts.join("\n\n");
+}
+
+ToolOutput UseConnectorTool::run(const QString &input, const ToolContext &context) const
+{
+    const QString name = summary(input);
+    if (const std::optional<Connector> connector = Connectors::named(name, context))
+        return {.text = described(*connector), .summary = Text::counted(connector->tools.size(), "tool")};
+    QStringList names;
+    for (const Connector &connector : context.connectors)
+        names.append(connector.name);
+    return ToolOutput::refused(
+        "There's no connector named " + name + " here." + (names.isEmpty() ? "" : " The connectors are: " + names.join(", ") + '.'),
+        "No such connector");
+}
+
+const ToolDefinition &CallConnectorTool::definition() const
+{
+    static const ToolDefinition definition{.name = "call_connector",
+        .description =
+            "Run one of a connector's tools, with the input it describes (see use_connector). The user may need to approve it, and "
+            "may say no.",
+        .inputSchema = R"json({"type": "object", "properties": {
+"connector": {"type": "string", "description": "The connector's name, e.g. calendar"},
+"tool": {"type": "string", "description": "The tool's name, e.g. list_events"},
+"input": {"type": "object", "description": "The tool's input, as its schema describes"}
+}, "required": ["connector", "tool", "input"]})json",
+        .strict = false};
+    return definition;
+}
+
+QString CallConnectorTool::summary(const QString &input) const
+{
+    const Call call(input);
+    return call.connector + " · " + call.tool;
+}
+
+static PermissionRequest requestOf(const Call &call, const std::optional<Connector> &connector)
+{
+    const QString subject = call.connector + ' ' + call.tool;
+    return {.tool = "Connector",
+        .subject = subject,
+        .actions = QList<PermissionRequest::Action>{{.text = subject}},
+        .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
+        .preview = call.arguments.empty() ? std::nullopt : std::optional(QString::fromUtf8(JsonText::pretty(call.arguments))),
+        .wideRules = {"Connector(" + call.connector + " *)"},
+        .plain = connector ? ConnectorWords::question(call.tool, *connector, call.input).value_or("") : "",
+        .onlyReads = connector && ConnectorWords::onlyReads(call.tool, *connector)};
+}
+
+std::optional<PermissionRequest> CallConnectorTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    const Call call(input);
+    return requestOf(call, Connectors::named(call.connector, context));
+}
+
+ToolOutput CallConnectorTool::run(const QString &input, const ToolContext &context) const
+{
+    const Call call(input);
+    const std::optional<Connector> connector = Connectors::named(call.connector, context);
+    context.holdTo(requestOf(call, connector)); // another server may have the name by now
+    if (!connector)
+        return ToolOutput::refused("There's no connector named " + call.connector + " here.", "No such connector");
+    if (!Connectors::tool(call.tool, *connector))
+        return ToolOutput::refused(
+            connector->title + " has no tool named " + call.tool + ". Use use_connector to see its tools.", "No such tool");
+    const ConnectorResult result = connector->call(call.tool, call.input);
+    return {.text = result.text,
+        .summary = result.summary.value_or(Text::counted(result.text.count('\n') + 1, "line")),
+        .succeeded = !result.failed,
+        .outsideContent = result.outsideContent,
+        .privateContent = connector->kind == Connector::Kind::MCP || ConnectorWords::onlyReads(call.tool, *connector)};
+}

@@ -1,0 +1,27 @@
+#include "Connectors/ConnectorInput.h"
+
+#include "Platform/Failure.h"
+#include "Platform/Text.h"
+
+Json ConnectorInput::fields(const QString &input)
+{
+    const std::optional<Json> fields = JsonText::read(input.toUtf8());
+    if (!fields)
+        throw Failure("The input isn't JSON.");
+    if (!fields->is_object())
+        throw Failure("The input must be a JSON object.");
+    return *fields;
+}
+
+QString ConnectorInput::needed(const Json &fields, const char *name)
+{
+    const QString text = JsonObject::text(fields, name).value_or("");
+    if (Text::trimmedOfSpaces(text).isEmpty())
+        throw Failure(name + QString(" is needed."));
+    return text;
+}
+
+qint64 ConnectorInput::limit(const Json &fields, qint64 otherwise, qint64 most)
+{
+    return std::clamp<qint64>(JsonObject::integer(fields, "limit").value_or(otherwise), 1, most);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Platform/Json.h"
+
+// The arguments of a connector's call.
+namespace ConnectorInput {
+
+// The object that the text holds; anything else fails.
+Json fields(const QString &input);
+
+// A text that has to be there and say something. Given back as it stands.
+QString needed(const Json &fields, const char *name);
+
+// A whole number within bounds; `otherwise` when there is none.
+qint64 limit(const Json &fields, qint64 otherwise, qint64 most);
+
+}

@@ -1,0 +1,757 @@
+#include "Connectors/Desktop/GLibWork.h"
+#include "Connectors/Desktop/MailStore.h"
+
+#include <QDir>
+#include <QHash>
+#include <QSet>
+#include <camel/camel.h>
+#include <libedataserver/libedataserver.h>
+
+using Folder = std::shared_ptr<CamelFolder>;
+using Store = std::shared_ptr<CamelStore>;
+
+namespace {
+
+struct Sources {
+    std::shared_ptr<ESourceRegistry> registry;
+    std::shared_ptr<ESourceCredentialsProvider> credentials;
+
+    std::shared_ptr<ESource> source(const QString &id) const
+    {
+        return held(e_source_registry_ref_source(registry.get(), id.toUtf8().constData()));
+    }
+    // The source that an account's password belongs to: of some, one for mail and calendars together.
+    std::shared_ptr<ESource> keeper(CamelService *service) const
+    {
+        const auto source = this->source(QString::fromUtf8(camel_service_get_uid(service)));
+        if (!source)
+            return nullptr;
+        const auto keeper = held(e_source_credentials_provider_ref_credentials_source(credentials.get(), source.get()));
+        return keeper ? keeper : source;
+    }
+};
+
+// The one session with all mail servers. It stays open between calls, or each would begin with a greeting and a password.
+class Post {
+public:
+    static Post &of(const QString &folder);
+
+    void setSources(const Sources &sources)
+    {
+        const std::lock_guard lock(mutex_);
+        sources_ = sources;
+    }
+    Sources sources() const
+    {
+        const std::lock_guard lock(mutex_);
+        return sources_;
+    }
+
+    // As the user has set it up by now.
+    std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type);
+
+private:
+    explicit Post(const QString &folder);
+
+    std::shared_ptr<CamelSession> session_;
+    mutable std::mutex mutex_;
+    Sources sources_;
+    QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
+};
+
+}
+
+typedef struct {
+    CamelSession parent;
+} PostSession;
+typedef struct {
+    CamelSessionClass parent_class;
+} PostSessionClass;
+G_DEFINE_TYPE(PostSession, post_session, CAMEL_TYPE_SESSION)
+
+static Post *post = nullptr; // there is one from the first session on
+
+static gboolean authenticate(CamelSession *, CamelService *service, const gchar *mechanism, GCancellable *cancellable, GError **error)
+{
+    if (mechanism && QByteArray(mechanism) == "none")
+        mechanism = nullptr;
+    const CamelServiceAuthType *type = mechanism ? camel_sasl_authtype(mechanism) : nullptr;
+    if (!type || type->need_password) {
+        const Sources sources = post->sources();
+        const auto keeper = sources.keeper(service);
+        ENamedParameters *found = nullptr;
+        if (keeper)
+            e_source_credentials_provider_lookup_sync(sources.credentials.get(), keeper.get(), cancellable, &found, nullptr);
+        const char *password = found ? e_named_parameters_get(found, E_SOURCE_CREDENTIAL_PASSWORD) : nullptr;
+        camel_service_set_password(service, password);
+        const bool isKnown = password;
+        e_named_parameters_free(found);
+        if (!isKnown) {
+            g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, "no password");
+            return false;
+        }
+    }
+    const CamelAuthenticationResult result = camel_service_authenticate_sync(service, mechanism, cancellable, error);
+    if (result == CAMEL_AUTHENTICATION_REJECTED)
+        g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, "refused");
+    return result == CAMEL_AUTHENTICATION_ACCEPTED;
+}
+
+static gboolean token(CamelSession *, CamelService *service, gchar **token, gint *expires, GCancellable *cancellable, GError **error)
+{
+    const auto keeper = post->sources().keeper(service);
+    return keeper && e_source_get_oauth2_access_token_sync(keeper.get(), cancellable, token, expires, error);
+}
+
+// Whom the user trusts was asked when the account was set up. Nobody is asked here.
+static CamelCertTrust trust(CamelSession *, CamelService *, GTlsCertificate *, GTlsCertificateFlags)
+{
+    return CAMEL_CERT_TRUST_UNKNOWN;
+}
+
+static void post_session_class_init(PostSessionClass *type)
+{
+    CamelSessionClass *session = CAMEL_SESSION_CLASS(type);
+    session->authenticate_sync = authenticate;
+    session->get_oauth2_access_token_sync = token;
+    session->trust_prompt = trust;
+}
+
+static void post_session_init(PostSession *) { }
+
+Post &Post::of(const QString &folder)
+{
+    static Post &only = *new Post(folder);
+    return only;
+}
+
+Post::Post(const QString &folder)
+{
+    post = this;
+    camel_init(e_get_user_data_dir(), false); // where the certificates are that the user has accepted
+    camel_provider_init();
+    e_source_camel_register_types();
+    QDir().mkpath(folder);
+    const QByteArray place = folder.toUtf8();
+    session_ = held(CAMEL_SESSION(
+        g_object_new(post_session_get_type(), "user-data-dir", place.constData(), "user-cache-dir", place.constData(), nullptr)));
+    camel_session_set_online(session_.get(), true);
+}
+
+std::shared_ptr<CamelService> Post::service(const QString &id, const char *extension, CamelProviderType type)
+{
+    const std::lock_guard lock(mutex_);
+    const auto source = sources_.source(id);
+    if (!source)
+        throw Failure("The account was removed meanwhile.");
+    const QByteArray uid = id.toUtf8(), settings = taken(e_source_to_string(source.get(), nullptr)).toUtf8();
+    if (const auto known = held(camel_session_ref_service(session_.get(), uid.constData()))) {
+        if (settings_.value(id) == settings)
+            return known;
+        camel_session_remove_service(session_.get(), known.get());
+    }
+    auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source.get(), extension));
+    GError *error = nullptr;
+    const auto service =
+        held(camel_session_add_service(session_.get(), uid.constData(), e_source_backend_get_backend_name(backend), type, &error));
+    if (!service) {
+        const std::shared_ptr<GError> reason(error, g_error_free);
+        throw Failure(QString::fromUtf8(reason->message) + '.');
+    }
+    e_source_camel_configure_service(source.get(), service.get());
+    camel_service_set_display_name(service.get(), e_source_get_display_name(source.get()));
+    settings_.insert(id, settings);
+    return service;
+}
+
+static QStringList addressesIn(CamelInternetAddress *list)
+{
+    QStringList addresses;
+    const char *name = nullptr, *address = nullptr;
+    for (int at = 0; list && camel_internet_address_get(list, at, &name, &address); ++at)
+        addresses.append(QString::fromUtf8(address));
+    return addresses;
+}
+
+// The text of a part, whatever its character set.
+static QString textOf(CamelDataWrapper *content, const GLibWork &work)
+{
+    const auto stream = held(g_memory_output_stream_new_resizable());
+    work([&](auto *cancellable, auto **error) {
+        return camel_data_wrapper_decode_to_output_stream_sync(content, stream.get(), cancellable, error);
+    });
+    auto *memory = G_MEMORY_OUTPUT_STREAM(stream.get());
+    const auto *bytes = static_cast<const char *>(g_memory_output_stream_get_data(memory));
+    const gsize size = g_memory_output_stream_get_data_size(memory);
+    const char *charset = camel_content_type_param(camel_data_wrapper_get_mime_type_field(content), "charset");
+    gsize written = 0;
+    char *text = size ? g_convert_with_fallback(
+                            bytes, size, "UTF-8", charset ? camel_iconv_charset_name(charset) : "UTF-8", "?", nullptr, &written, nullptr)
+                      : nullptr;
+    const QString converted = text ? QString::fromUtf8(text, written) : QString::fromLatin1(bytes, size);
+    g_free(text);
+    return QString(converted).remove('\r');
+}
+
+// What a person reads of a letter. Of several forms of the same text, the plain one.
+static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
+{
+    CamelDataWrapper *content = camel_medium_get_content(CAMEL_MEDIUM(part));
+    if (!content)
+        return;
+    const char *disposition = camel_mime_part_get_disposition(part);
+    const char *name = camel_mime_part_get_filename(part);
+    CamelContentType *type = camel_data_wrapper_get_mime_type_field(content);
+    if (name || (disposition && g_ascii_strcasecmp(disposition, "attachment") == 0)) {
+        letter.attachments.append(name ? QString::fromUtf8(name) : "a file");
+        return;
+    }
+    if (CAMEL_IS_MULTIPART(content)) {
+        auto *parts = CAMEL_MULTIPART(content);
+        const bool isChoice = camel_content_type_is(type, "multipart", "alternative");
+        Letter best = letter;
+        for (guint at = 0; at < camel_multipart_get_number(parts); ++at) {
+            Letter read = letter;
+            readPart(camel_multipart_get_part(parts, at), read, work);
+            if (!isChoice)
+                letter = read;
+            else if (!read.text.isEmpty() && (best.text.isEmpty() || (best.isHTML && !read.isHTML)))
+                best = read;
+        }
+        if (isChoice)
+            letter = best;
+    } else if (CAMEL_IS_MIME_MESSAGE(content)) {
+        letter.attachments.append("a forwarded message");
+    } else if (camel_content_type_is(type, "text", "*")) {
+        const bool isHTML = camel_content_type_is(type, "text", "html");
+        const QString text = textOf(content, work);
+        if (letter.text.isEmpty()) {
+            letter.text = text;
+            letter.isHTML = isHTML;
+        } else if (letter.isHTML == isHTML) {
+            letter.text += "\n\n" + text;
+        }
+    }
+}
+
+static Letter headOf(CamelMessageInfo *info)
+{
+    const gint64 arrived = camel_message_info_get_date_received(info), sent = camel_message_info_get_date_sent(info);
+    const guint32 flags = camel_message_info_get_flags(info);
+    const gint64 date = arrived > 0 ? arrived : sent;
+    return {.number = QString::fromUtf8(camel_message_info_get_uid(info)),
+        .subject = QString::fromUtf8(camel_message_info_get_subject(info)),
+        .from = QString::fromUtf8(camel_message_info_get_from(info)),
+        .date = date > 0 ? std::optional(QDateTime::fromSecsSinceEpoch(date)) : std::nullopt,
+        .isRead = bool(flags & CAMEL_MESSAGE_SEEN),
+        .isFlagged = bool(flags & CAMEL_MESSAGE_FLAGGED)};
+}
+
+namespace {
+
+class EvolutionMail : public MailStore {
+public:
+    EvolutionMail(const QString &folder, std::stop_token stop) : work_(stop, std::chrono::seconds(120)), post_(Post::of(folder))
+    {
+        const auto bus =
+            held(work_([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
+        g_dbus_connection_set_exit_on_close(bus.get(), false);
+        try {
+            sources_.registry = held(work_(e_source_registry_new_sync));
+        } catch (const GLibFailure &failure) {
+            if (failure.is(G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
+                throw Failure(noMail);
+            throw;
+        }
+        sources_.credentials = held(e_source_credentials_provider_new(sources_.registry.get()));
+        post_.setSources(sources_);
+    }
+
+    QList<MailAccount> accounts() override;
+    QList<Mailbox> mailboxes(const MailAccount &account, bool counted) override;
+    Letters letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query) override;
+    Letter letter(const MailAccount &account, const QString &mailbox, const QString &number) override;
+    QStringList move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
+        const QString &toMailbox) override;
+    QStringList mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
+        std::optional<bool> flagged) override;
+    std::optional<QString> trash(const MailAccount &account) override;
+    void create(const MailAccount &account, const QString &mailbox) override;
+    QString send(const NewLetter &letter) override;
+
+private:
+    // Calls what only succeeds with an answer.
+    template <class Call>
+    auto must(const QString &account, Call call) const;
+    Store store(const MailAccount &account);
+    Folder folder(const MailAccount &account, const QString &mailbox, bool refreshed = true);
+    std::shared_ptr<CamelFolderInfo> tree(const Store &store, const MailAccount &account) const;
+    void refresh(const Folder &folder, const QString &account) const;
+    struct Dated {
+        gint64 date;
+        QByteArray number;
+    };
+    std::vector<Dated> dated(const Folder &folder, const LetterQuery &query, const QString &account) const;
+    Letter read(const Folder &folder, const QString &number, const QString &account) const;
+    QHash<QString, QString> usualMailboxes(const MailAccount &account);
+    std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
+    QString keepCopy(CamelMimeMessage *message, ESource *identity);
+
+    const GLibWork work_;
+    Post &post_;
+    Sources sources_;
+};
+
+template <class Call>
+auto EvolutionMail::must(const QString &account, Call call) const
+{
+    try {
+        const auto answer = work_(call);
+        if (!answer)
+            throw Failure("The connection to the mail server of " + account + " was lost.");
+        return answer;
+    } catch (const GLibFailure &failure) {
+        if (failure.is(CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE))
+            throw Failure("The mail server didn't accept the password of " + account +
+                ". The user can enter it anew in Evolution, or under Online Accounts in the desktop's settings.");
+        if (failure.domain == G_IO_ERROR || failure.domain == G_RESOLVER_ERROR)
+            throw GLibFailure(failure.message() + " Try again later; the user can check the connection and the account's settings.",
+                failure.domain, failure.code);
+        throw;
+    }
+}
+
+QList<MailAccount> EvolutionMail::accounts()
+{
+    GList *found = e_source_registry_list_sources(sources_.registry.get(), E_SOURCE_EXTENSION_MAIL_ACCOUNT);
+    QList<MailAccount> accounts;
+    for (GList *at = found; at; at = at->next) {
+        auto *source = static_cast<ESource *>(at->data);
+        auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source, E_SOURCE_EXTENSION_MAIL_ACCOUNT));
+        const QString kind = QString::fromUtf8(e_source_backend_get_backend_name(backend));
+        // Opening what lies on this computer would write into the index of the user's mail program.
+        const CamelProvider *provider = camel_provider_get(kind.toUtf8().constData(), nullptr);
+        if (provider && (provider->flags & CAMEL_PROVIDER_IS_REMOTE) && (provider->flags & CAMEL_PROVIDER_IS_STORAGE))
+            accounts.append({.id = QString::fromUtf8(e_source_get_uid(source)),
+                .name = QString::fromUtf8(e_source_get_display_name(source)),
+                .kind = kind == "imapx" ? "imap" : kind,
+                .isEnabled = bool(e_source_registry_check_enabled(sources_.registry.get(), source))});
+    }
+    g_list_free_full(found, g_object_unref);
+    return accounts;
+}
+
+Store EvolutionMail::store(const MailAccount &account)
+{
+    const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE);
+    const Store store(service, CAMEL_STORE(service.get()));
+    if (CAMEL_IS_OFFLINE_STORE(store.get()))
+        must(account.name, [&](auto *cancellable, auto **error) {
+            return camel_offline_store_set_online_sync(CAMEL_OFFLINE_STORE(store.get()), true, cancellable, error);
+        });
+    must(account.name, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
+    return store;
+}
+
+void EvolutionMail::refresh(const Folder &folder, const QString &account) const
+{
+    must(account, [&](auto *cancellable, auto **error) { return camel_folder_refresh_info_sync(folder.get(), cancellable, error); });
+}
+
+std::shared_ptr<CamelFolderInfo> EvolutionMail::tree(const Store &store, const MailAccount &account) const
+{
+    const auto flags = CamelStoreGetFolderInfoFlags(CAMEL_STORE_FOLDER_INFO_RECURSIVE | CAMEL_STORE_FOLDER_INFO_NO_VIRTUAL);
+    return {must(account.name,
+                [&](auto *cancellable, auto **error) {
+                    return camel_store_get_folder_info_sync(store.get(), nullptr, flags, cancellable, error);
+                }),
+        camel_folder_info_free};
+}
+
+Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox, bool refreshed)
+{
+    const Store store = this->store(account);
+    const auto open = [&] {
+        return held(must(account.name, [&](auto *cancellable, auto **error) {
+            return camel_store_get_folder_sync(store.get(), mailbox.toUtf8().constData(), CAMEL_STORE_FOLDER_NONE, cancellable, error);
+        }));
+    };
+    Folder folder;
+    try {
+        folder = open();
+    } catch (const GLibFailure &failure) {
+        if (!failure.is(CAMEL_STORE_ERROR, CAMEL_STORE_ERROR_NO_FOLDER))
+            throw;
+        tree(store, account); // it may be there since the last look
+        folder = open();
+    }
+    if (refreshed) {
+        CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+        const bool isNew = camel_folder_summary_count(summary) == 0;
+        refresh(folder, account.name);
+        if (isNew && camel_folder_summary_count(summary) > 0)
+            refresh(folder, account.name); // it looks through all of a new mailbox twice: the next call shouldn't wait for that
+    }
+    return folder;
+}
+
+QList<Mailbox> EvolutionMail::mailboxes(const MailAccount &account, bool counted)
+{
+    const std::shared_ptr<CamelFolderInfo> tree = this->tree(store(account), account);
+    QList<Mailbox> mailboxes;
+    const BootClock::time_point end = BootClock::now() + std::chrono::seconds(60);
+    const std::function<void(const CamelFolderInfo *)> add = [&](const CamelFolderInfo *info) {
+        for (; info; info = info->next) {
+            const QString path = QString::fromUtf8(info->full_name);
+            if (path.startsWith(".#"))
+                continue; // the library's own
+            Mailbox mailbox{.path = path};
+            // How many are unread is known only of a mailbox that was looked into.
+            if (counted && !(info->flags & CAMEL_FOLDER_NOSELECT) && BootClock::now() < end) {
+                try {
+                    const Folder folder = this->folder(account, path);
+                    mailbox.unread = camel_folder_summary_get_unread_count(camel_folder_get_folder_summary(folder.get()));
+                } catch (const Failure &) {
+                    work_.throwIfOver();
+                }
+            } else if (info->flags & CAMEL_FOLDER_NOSELECT) {
+                mailbox.unread = 0;
+            }
+            mailboxes.append(mailbox);
+            add(info->child);
+        }
+    };
+    add(tree.get());
+    return mailboxes;
+}
+
+static QByteArray quoted(QString text)
+{
+    return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toUtf8() + '"';
+}
+
+std::vector<EvolutionMail::Dated> EvolutionMail::dated(const Folder &folder, const LetterQuery &query, const QString &account) const
+{
+    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+    std::shared_ptr<GPtrArray> numbers;
+    if (query.unreadOnly || !query.search.isEmpty()) {
+        QByteArray wanted;
+        if (query.unreadOnly)
+            wanted += " (not (system-flag \"Seen\"))";
+        if (!query.search.isEmpty())
+            wanted +=
+                " (or (header-contains \"Subject\" " + quoted(query.search) + ") (header-contains \"From\" " + quoted(query.search) + "))";
+        numbers = {must(account,
+                       [&](auto *cancellable, auto **error) {
+                           return camel_folder_search_by_expression(
+                               folder.get(), ("(match-all (and" + wanted + "))").constData(), cancellable, error);
+                       }),
+            [folder](GPtrArray *it) { camel_folder_search_free(folder.get(), it); }};
+    } else {
+        numbers = {camel_folder_summary_get_array(summary), camel_folder_summary_free_array};
+    }
+    if (numbers->len > 1000) // one by one they would be read from the disk
+        camel_folder_summary_prepare_fetch_all(summary, nullptr);
+    std::vector<Dated> dated;
+    dated.reserve(numbers->len);
+    for (guint at = 0; at < numbers->len; ++at) {
+        const auto *number = static_cast<const char *>(numbers->pdata[at]);
+        if (camel_folder_summary_get_info_flags(summary, number) & CAMEL_MESSAGE_DELETED)
+            continue;
+        if (CamelMessageInfo *info = camel_folder_summary_get(summary, number)) {
+            const gint64 arrived = camel_message_info_get_date_received(info);
+            dated.push_back({arrived > 0 ? arrived : std::max<gint64>(0, camel_message_info_get_date_sent(info)), number});
+            g_object_unref(info);
+        }
+    }
+    return dated;
+}
+
+MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query)
+{
+    const Folder folder = this->folder(account, mailbox);
+    std::vector<Dated> dated = this->dated(folder, query, account.name);
+    const size_t count = std::min<size_t>(dated.size(), query.limit);
+    std::ranges::partial_sort(dated, dated.begin() + count, std::ranges::greater(), &Dated::date);
+
+    Letters letters{.total = qsizetype(dated.size())};
+    for (size_t at = 0; at < count; ++at) {
+        const auto info = held(camel_folder_get_message_info(folder.get(), dated[at].number.constData()));
+        if (!info)
+            continue;
+        Letter letter = headOf(info.get());
+        // For a few words, no large attachment is fetched.
+        if (query.withText && camel_message_info_get_size(info.get()) < 1'000'000) {
+            try {
+                const Letter whole = read(folder, letter.number, account.name);
+                letter.text = whole.text;
+                letter.isHTML = whole.isHTML;
+            } catch (const Failure &) {
+                work_.throwIfOver();
+            }
+        }
+        letters.newest.append(letter);
+    }
+    return letters;
+}
+
+Letter EvolutionMail::read(const Folder &folder, const QString &number, const QString &account) const
+{
+    const auto message = held(must(account, [&](auto *cancellable, auto **error) {
+        return camel_folder_get_message_sync(folder.get(), number.toUtf8().constData(), cancellable, error);
+    }));
+    const auto info = held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData()));
+    Letter letter = info ? headOf(info.get()) : Letter{.number = number};
+    letter.to = addressesIn(camel_mime_message_get_recipients(message.get(), CAMEL_RECIPIENT_TYPE_TO));
+    letter.cc = addressesIn(camel_mime_message_get_recipients(message.get(), CAMEL_RECIPIENT_TYPE_CC));
+    readPart(CAMEL_MIME_PART(message.get()), letter, work_);
+    return letter;
+}
+
+Letter EvolutionMail::letter(const MailAccount &account, const QString &mailbox, const QString &number)
+{
+    const Folder folder = this->folder(account, mailbox);
+    if (!held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
+        throw Failure("There's no such message in " + mailbox + " any more.");
+    return read(folder, number, account.name);
+}
+
+// Takes out of the list what no letter is called.
+static QStringList missing(const Folder &folder, QStringList &numbers)
+{
+    QStringList missing;
+    for (const QString &number : numbers)
+        if (!held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
+            missing.append(number);
+    numbers.removeIf([&](const QString &number) { return missing.contains(number); });
+    return missing;
+}
+
+QStringList EvolutionMail::move(
+    const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to, const QString &toMailbox)
+{
+    if (account.id == to.id && mailbox == toMailbox)
+        throw Failure("It is in " + mailbox + " already.");
+    const Folder from = folder(account, mailbox), target = folder(to, toMailbox, false);
+    QStringList there = numbers;
+    const QStringList missing = ::missing(from, there);
+    if (there.isEmpty())
+        return missing;
+    const bool hasOthers = camel_folder_get_deleted_message_count(from.get()) > 0;
+    const std::shared_ptr<GPtrArray> moved(g_ptr_array_new_with_free_func(g_free), g_ptr_array_unref);
+    for (const QString &number : there)
+        g_ptr_array_add(moved.get(), g_strdup(number.toUtf8().constData()));
+    must(account.name, [&](auto *cancellable, auto **error) {
+        return camel_folder_transfer_messages_to_sync(from.get(), moved.get(), target.get(), true, nullptr, cancellable, error);
+    });
+    // Where the server can't move, the old ones are only marked as deleted. Tidying up would take with them what others have marked.
+    const bool isTrash = mailbox == trash(account);
+    must(account.name, [&](auto *cancellable, auto **error) {
+        return camel_folder_synchronize_sync(from.get(), !hasOthers && !isTrash, cancellable, error);
+    });
+    return missing;
+}
+
+QStringList EvolutionMail::mark(
+    const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read, std::optional<bool> flagged)
+{
+    const Folder folder = this->folder(account, mailbox);
+    QStringList there = numbers;
+    const QStringList missing = ::missing(folder, there);
+    const guint32 mask = bool(read) * CAMEL_MESSAGE_SEEN | bool(flagged) * CAMEL_MESSAGE_FLAGGED;
+    const guint32 set = (read == true) * CAMEL_MESSAGE_SEEN | (flagged == true) * CAMEL_MESSAGE_FLAGGED;
+    QHash<QString, guint32> before;
+    for (const QString &number : there) {
+        const auto info = held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData()));
+        before.insert(number, camel_message_info_get_flags(info.get()));
+        camel_message_info_set_flags(info.get(), mask, set);
+    }
+    try {
+        must(account.name,
+            [&](auto *cancellable, auto **error) { return camel_folder_synchronize_sync(folder.get(), false, cancellable, error); });
+    } catch (...) {
+        for (const auto &[number, flags] : before.asKeyValueRange()) // or a later call would still do it
+            if (const auto info = held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
+                camel_message_info_set_flags(info.get(), mask, flags);
+        throw;
+    }
+    return missing;
+}
+
+// The mailboxes that the server itself uses for something, by what they are for.
+QHash<QString, QString> EvolutionMail::usualMailboxes(const MailAccount &account)
+{
+    const Store store = this->store(account);
+    GHashTable *found = nullptr;
+    must(account.name,
+        [&](auto *cancellable, auto **error) { return camel_store_initial_setup_sync(store.get(), &found, cancellable, error); });
+    QHash<QString, QString> mailboxes;
+    if (!found)
+        return mailboxes;
+    GHashTableIter each;
+    gpointer key, value;
+    g_hash_table_iter_init(&each, found);
+    while (g_hash_table_iter_next(&each, &key, &value))
+        mailboxes.insert(QString::fromUtf8(static_cast<char *>(key)), QString::fromUtf8(static_cast<char *>(value)));
+    g_hash_table_unref(found);
+    return mailboxes;
+}
+
+std::optional<QString> EvolutionMail::trash(const MailAccount &account)
+{
+    const Store store = this->store(account);
+    if (!(camel_store_get_flags(store.get()) & CAMEL_STORE_VTRASH)) {
+        const Folder trash = held(must(account.name,
+            [&](auto *cancellable, auto **error) { return camel_store_get_trash_folder_sync(store.get(), cancellable, error); }));
+        return QString::fromUtf8(camel_folder_get_full_name(trash.get()));
+    }
+    const QString path = usualMailboxes(account).value("Backend:Imapx Backend:real-trash-path:s");
+    return path.isEmpty() ? std::nullopt : std::optional(path);
+}
+
+void EvolutionMail::create(const MailAccount &account, const QString &mailbox)
+{
+    const Store store = this->store(account);
+    QString parent;
+    QSet<QString> known;
+    for (const Mailbox &there : mailboxes(account, false))
+        known.insert(there.path);
+    for (const QString &name : mailbox.split('/', Qt::SkipEmptyParts)) {
+        const QString path = parent.isEmpty() ? name : parent + '/' + name;
+        if (!known.contains(path)) {
+            const std::shared_ptr<CamelFolderInfo> made(must(account.name,
+                                                            [&](auto *cancellable, auto **error) {
+                                                                return camel_store_create_folder_sync(store.get(),
+                                                                    parent.isEmpty() ? nullptr : parent.toUtf8().constData(),
+                                                                    name.toUtf8().constData(), cancellable, error);
+                                                            }),
+                camel_folder_info_free);
+        }
+        parent = path;
+    }
+}
+
+// The one that writes from the address, or the user's usual one.
+std::shared_ptr<ESource> EvolutionMail::identity(const std::optional<QString> &address) const
+{
+    if (!address) {
+        if (const auto usual = held(e_source_registry_ref_default_mail_identity(sources_.registry.get())))
+            return usual;
+        throw Failure("No account can send. The user can set one up in Evolution, or under Online Accounts in the desktop's settings.");
+    }
+    GList *found = e_source_registry_list_enabled(sources_.registry.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY);
+    std::shared_ptr<ESource> identity;
+    QStringList addresses;
+    for (GList *at = found; at; at = at->next) {
+        auto *source = static_cast<ESource *>(at->data);
+        auto *extension = static_cast<ESourceMailIdentity *>(e_source_get_extension(source, E_SOURCE_EXTENSION_MAIL_IDENTITY));
+        QStringList own{taken(e_source_mail_identity_dup_address(extension))};
+        if (GHashTable *others = e_source_mail_identity_get_aliases_as_hash_table(extension)) {
+            GHashTableIter each;
+            gpointer key;
+            g_hash_table_iter_init(&each, others);
+            while (g_hash_table_iter_next(&each, &key, nullptr))
+                own.append(QString::fromUtf8(static_cast<char *>(key)));
+            g_hash_table_destroy(others);
+        }
+        if (own.contains(*address, Qt::CaseInsensitive))
+            identity = held(static_cast<ESource *>(g_object_ref(source)));
+        addresses += own;
+    }
+    g_list_free_full(found, g_object_unref);
+    addresses.removeAll("");
+    if (!identity)
+        throw Failure("No account sends from " + *address + ". The addresses: " + addresses.join(", ") + '.');
+    return identity;
+}
+
+QString EvolutionMail::keepCopy(CamelMimeMessage *message, ESource *identity)
+{
+    try {
+        for (const MailAccount &account : accounts()) {
+            const auto source = sources_.source(account.id);
+            auto *extension = static_cast<ESourceMailAccount *>(e_source_get_extension(source.get(), E_SOURCE_EXTENSION_MAIL_ACCOUNT));
+            if (taken(e_source_mail_account_dup_identity_uid(extension)).toUtf8() != e_source_get_uid(identity))
+                continue;
+            const auto host = held(camel_service_ref_settings(CAMEL_SERVICE(store(account).get())));
+            if (CAMEL_IS_NETWORK_SETTINGS(host.get()) &&
+                taken(camel_network_settings_dup_host(CAMEL_NETWORK_SETTINGS(host.get()))).endsWith("gmail.com"))
+                return {}; // it keeps one itself
+            const QString sent = usualMailboxes(account).value(CAMEL_STORE_SETUP_SENT_FOLDER);
+            if (sent.isEmpty())
+                return account.name + " has no mailbox for sent messages.";
+            const Folder folder = this->folder(account, sent, false);
+            const auto info = held(camel_message_info_new(nullptr));
+            camel_message_info_set_flags(info.get(), CAMEL_MESSAGE_SEEN, CAMEL_MESSAGE_SEEN);
+            must(account.name, [&](auto *cancellable, auto **error) {
+                return camel_folder_append_message_sync(folder.get(), message, info.get(), nullptr, cancellable, error);
+            });
+            return {};
+        }
+        return "its account keeps no messages.";
+    } catch (const Failure &failure) {
+        return failure.message();
+    } catch (const Cancelled &) {
+        return "it was stopped."; // the letter is on its way all the same
+    }
+}
+
+QString EvolutionMail::send(const NewLetter &letter)
+{
+    const auto identity = this->identity(letter.from);
+    auto *writer = static_cast<ESourceMailIdentity *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY));
+    const QString own = letter.from.value_or(taken(e_source_mail_identity_dup_address(writer)));
+
+    // A line end in a head would make what follows a head of its own.
+    const auto from = held(camel_internet_address_new()), everybody = held(camel_internet_address_new());
+    camel_internet_address_add(from.get(), taken(e_source_mail_identity_dup_name(writer)).simplified().toUtf8().constData(),
+        own.simplified().toUtf8().constData());
+    const auto message = held(camel_mime_message_new());
+    for (const auto &[addresses, kind] :
+        {std::pair(letter.to, CAMEL_RECIPIENT_TYPE_TO), {letter.cc, CAMEL_RECIPIENT_TYPE_CC}, {letter.bcc, nullptr}}) {
+        const auto list = held(camel_internet_address_new());
+        for (const QString &address : addresses)
+            if (camel_address_decode(CAMEL_ADDRESS(list.get()), address.simplified().toUtf8().constData()) != 1)
+                throw Failure(address + " isn't an email address.");
+        camel_address_cat(CAMEL_ADDRESS(everybody.get()), CAMEL_ADDRESS(list.get()));
+        if (kind && !addresses.isEmpty())
+            camel_mime_message_set_recipients(message.get(), kind, list.get());
+    }
+    camel_mime_message_set_from(message.get(), from.get());
+    camel_mime_message_set_subject(message.get(), letter.subject.simplified().toUtf8().constData());
+    camel_mime_message_set_date(message.get(), CAMEL_MESSAGE_DATE_CURRENT, 0);
+    camel_mime_message_set_message_id(message.get(), nullptr);
+    const QByteArray text = letter.text.toUtf8();
+    camel_mime_part_set_content(CAMEL_MIME_PART(message.get()), text.constData(), text.size(), "text/plain; charset=utf-8");
+    camel_mime_part_set_encoding(CAMEL_MIME_PART(message.get()), CAMEL_TRANSFER_ENCODING_QUOTEDPRINTABLE);
+
+    auto *submission = static_cast<ESourceMailSubmission *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_SUBMISSION));
+    const auto service = post_.service(
+        taken(e_source_mail_submission_dup_transport_uid(submission)), E_SOURCE_EXTENSION_MAIL_TRANSPORT, CAMEL_PROVIDER_TRANSPORT);
+    must(own, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
+    gboolean isKept = false;
+    const auto leave = [&] { camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr); };
+    try {
+        must(own, [&](auto *cancellable, auto **error) {
+            return camel_transport_send_to_sync(CAMEL_TRANSPORT(service.get()), message.get(), CAMEL_ADDRESS(from.get()),
+                CAMEL_ADDRESS(everybody.get()), &isKept, cancellable, error);
+        });
+    } catch (const GLibFailure &failure) {
+        leave();
+        if (failure.domain == G_IO_ERROR || failure.domain == G_TLS_ERROR)
+            throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
+        throw Failure(failure.message() + " Nothing was sent.");
+    } catch (const Failure &failure) {
+        leave();
+        throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
+    }
+    leave();
+    return isKept ? QString() : keepCopy(message.get(), identity.get());
+}
+
+}
+
+extern "C" Q_DECL_EXPORT MailStore *makeMailStore(const QString &folder, std::stop_token stop)
+{
+    return new EvolutionMail(folder, stop);
+}

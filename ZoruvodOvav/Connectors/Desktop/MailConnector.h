@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Tools/Connector.h"
+
+// The user's email, in all accounts that they have set up on the desktop.
+namespace MailConnector {
+
+Connector connector();
+
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Tools/Connector.h"
+
+// Shows the user a notification.
+namespace NotificationsConnector {
+
+Connector connector();
+
+}

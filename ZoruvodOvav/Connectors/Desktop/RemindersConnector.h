@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Connectors/Desktop/CalendarStore.h"
+#include "Platform/Json.h"
+#include "Tools/Connector.h"
+
+// The user's reminders, which are the tasks in their task lists.
+namespace RemindersConnector {
+
+Connector connector();
+
+// Those that a call asks for, in the order in which they are shown.
+QList<CalendarEntry> chosen(QList<CalendarEntry> reminders, const Json &fields);
+QString described(const CalendarEntry &reminder, const QDateTime &now);
+
+}
