@@ -1,4 +1,7 @@
+#include "Creations/FinishStage.h"
+#include "Creations/StageStep.h"
 #include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeDocument.h"
 #include "Knowledge/KnowledgeMaking.h"
 #include "Knowledge/KnowledgeSearch.h"
 #include "Library/Bundles/BundleReader.h"
@@ -90,6 +93,34 @@ static void showFrontPageAgain(benchmark::State &state)
         refresh();
 }
 
+static void readDocuments(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(2000);
+    for (auto _ : state)
+        if (Knowledge::documents(bundle).size() < 2000)
+            state.SkipWithError("documents are missing");
+}
+
+// The last check of research that went into the bundle: at most twice as long as reading its documents.
+static void checkDeepDive(benchmark::State &state)
+{
+    const KnowledgeBundle &bundle = bundleOf(2000);
+    const Creation dive{.title = "Dive", .folder = DataFolder::path() + "/dive-bench"};
+    Files::makeFolder(dive.folder);
+    Files::write(dive.folder + "/plan.json",
+        JsonText::ordered({{"bundle", bundle.handle}, {"documents", {{{"name", "note-1"}}, {{"name", "note-2"}}, {{"name", "note-3"}}}}}));
+    Files::write(dive.folder + "/sources.json", "{}");
+    Workspaces::within(workspace(), [&] {
+        StageSteps::take(StageSteps::read("inventory plan.json before.json"), dive);
+        const StageCheck check = StageChecks::parse("dived plan.json sources.json before.json review");
+        for (auto _ : state)
+            if (StageChecks::found(check, dive).size() < 5)
+                state.SkipWithError("it found too little");
+    });
+}
+
+BENCHMARK(readDocuments)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(checkDeepDive)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledge)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledgeWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();

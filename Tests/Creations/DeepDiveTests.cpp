@@ -47,7 +47,7 @@ protected:
         know("water", "");
     }
 
-    const Creation dive{.handle = "dive", .title = "Dive", .blueprint = "deep-dive", .folder = workspace.folder + "/creations/dive"};
+    Creation dive{.handle = "dive", .title = "Dive", .blueprint = "deep-dive", .folder = workspace.folder + "/creations/dive"};
 };
 
 TEST_F(Dives, FindTheirBundleHoweverItIsWritten)
@@ -124,12 +124,13 @@ TEST_F(Dives, LeaveWhatOthersKnewAsItWas)
     EXPECT_EQ(dived(), faults);
 
     // Once the dive is finished, others go on.
-    Creation finished = dive;
     const std::optional<Blueprint> blueprint = Blueprints::named("deep-dive");
     ASSERT_TRUE(blueprint);
     for (const Blueprint::Stage &stage : blueprint->stages)
-        finished.finished[stage.name] = QDateTime::currentDateTime();
-    EXPECT_EQ(StageChecks::found(StageChecks::parse("dived plan.json sources.json before.json"), finished), QStringList());
+        dive.finished[stage.name] = QDateTime::currentDateTime();
+    EXPECT_EQ(dived(), QStringList());
+    take("digest plan.json BUNDLE.md before.json");
+    EXPECT_TRUE(file("BUNDLE.md").contains("This dive added 3 documents to the 2 the bundle had. "));
 }
 
 TEST_F(Dives, AreSentBackWithWhatTheirDocumentsLack)
@@ -193,7 +194,7 @@ TEST_F(Dives, ShowWhatTheyDid)
             .startsWith("# Notes\n\nThe notes knowledge bundle as it stood when this was written: What we know\n\nThis dive added 3 "
                         "documents to the 1 the bundle had, and changed 1 that was there: old. The bundle's list of sources "
                         "(`sources`), which the harness writes, isn't counted or shown here.\n\nIt keeps 1 asset beside its "
-                        "documents, which this file links to but doesn't hold:\n\n- `cup.png` (1 KB): A red cup seen from above\n\n\n"
-                        "---\n\n## tea (`tea`)\n\nNote. About it Rests on 1 source.\n\n[Cups]"))
+                        "documents, which this file links to but doesn't hold:\n\n- `cup.png` (1 KB): A red cup seen from above.\n\n\n"
+                        "---\n\n## tea (`tea`)\n\nNote. About it. Rests on 1 source.\n\n[Cups]"))
         << qPrintable(file("BUNDLE.md").left(900));
 }

@@ -68,3 +68,9 @@ std::optional<DeepDive::Inventory> DeepDive::inventory(const QString &name, cons
         return {};
     }
 }
+
+bool DeepDive::isFinished(const Creation &creation)
+{
+    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
+    return blueprint && !creation.currentStage(*blueprint);
+}

@@ -43,6 +43,9 @@ struct Inventory {
 // Nothing when there is none that can be read.
 std::optional<Inventory> inventory(const QString &name, const QString &folder);
 
+// Others go on writing in the bundle of a finished dive.
+bool isFinished(const Creation &creation);
+
 // The documents that end every dive and stand in no plan.
 inline const QStringList reviewDocuments{"overview", "open-questions", "sources"};
 

@@ -4,6 +4,7 @@
 #include "Formats/Words.h"
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Task.h"
 #include "Platform/Text.h"
 
 #include <QRegularExpression>
@@ -27,14 +28,18 @@ public:
         for (const KnowledgeAsset &asset : assets_)
             assetNames_.insert(asset.name.toLower());
         for (const Knowledge::DocumentFile &file : Knowledge::files(bundle))
-            if (const QString name = file.id.toLower(); !files_.contains(name))
-                files_[name] = file.path;
+            if (const QString name = file.id.toLower(); !paths_.contains(name)) {
+                paths_.insert(name, file.path);
+                files_.append({name, file.path});
+            }
+        std::ranges::sort(files_, {}, &Knowledge::DocumentFile::id);
     }
 
     void checkSources();
     void checkDocuments();
     void checkAssets(const QStringList &before, bool isReview);
-    void checkOthers(const QMap<QString, QString> &before);
+    // What happened to documents that the dive doesn't change. It reads them all, and may do so beside the other checks.
+    QStringList problemsOfOthers(const QMap<QString, QString> &before) const;
     void checkReview();
 
     QStringList problems;
@@ -51,7 +56,8 @@ private:
     const QList<DeepDive::Planned> planned_;
     const QList<KnowledgeAsset> assets_;
     QSet<QString> plannedNames_, assetNames_;
-    QMap<QString, QString> files_;
+    QList<Knowledge::DocumentFile> files_; // by name
+    QHash<QString, QString> paths_; // the same
     QStringList missing_; // planned documents
 
     QMap<QString, QString> titles_; // of the listed sources, by address
@@ -100,6 +106,8 @@ void BundleCheck::checkSources()
 void BundleCheck::checkLinks(const KnowledgeDocument &document, bool isOurs)
 {
     static const QRegularExpression link(R"(\]\(([^)#\s]+\.md)(#[^)]*)?\))");
+    if (!document.body.contains("]("))
+        return;
     for (auto found = link.globalMatch(Knowledge::withoutCode(document.body)); found.hasNext();) {
         const QString target = found.next().captured(1);
         if (target.contains("://"))
@@ -107,7 +115,7 @@ void BundleCheck::checkLinks(const KnowledgeDocument &document, bool isOurs)
         const QString name = Knowledge::normalized(Knowledge::pathFrom(Knowledge::decoded(target), document.id)).toLower();
         if (name != document.id && document.id != "sources")
             linked_.insert(name);
-        if (isOurs && !files_.contains(name))
+        if (isOurs && !paths_.contains(name))
             problems.append(document.id + " links to " + target + ", which isn't in the bundle. Write it, or take the link out.");
     }
     for (const Knowledge::AssetLink &asset : Knowledge::assetLinks(document.body, document.id)) {
@@ -146,7 +154,7 @@ void BundleCheck::checkPlanned(const KnowledgeDocument &document)
 void BundleCheck::checkDocuments()
 {
     for (const DeepDive::Planned &document : planned_)
-        if (!files_.contains(document.name.toLower()))
+        if (!paths_.contains(document.name.toLower()))
             missing_.append(document.name);
     if (missing_.size() == 1)
         problems.append("This planned document isn't in the " + bundle_.key() + " bundle yet: " + missing_[0] + '.');
@@ -154,15 +162,15 @@ void BundleCheck::checkDocuments()
         problems.append(QString("These %1 planned documents aren't in the ").arg(missing_.size()) + bundle_.key() +
             " bundle yet: " + listed(missing_, 15, ", …") + '.');
 
-    for (const auto &[name, path] : files_.asKeyValueRange()) {
-        const std::optional<KnowledgeDocument> document = Knowledge::document({name, path});
+    for (const Knowledge::DocumentFile &file : files_) {
+        const std::optional<KnowledgeDocument> document = Knowledge::document(file);
         if (!document)
             continue;
         for (const QString &source : document->sources)
             if (const std::optional<QString> address = DeepDive::address(source))
                 restedOn_.insert(*address);
-        const bool isPlanned = plannedNames_.contains(name);
-        checkLinks(*document, isPlanned || DeepDive::reviewDocuments.contains(name));
+        const bool isPlanned = plannedNames_.contains(file.id);
+        checkLinks(*document, isPlanned || DeepDive::reviewDocuments.contains(file.id));
         if (isPlanned)
             checkPlanned(*document);
     }
@@ -206,8 +214,9 @@ void BundleCheck::checkAssets(const QStringList &before, bool isReview)
     }
 }
 
-void BundleCheck::checkOthers(const QMap<QString, QString> &before)
+QStringList BundleCheck::problemsOfOthers(const QMap<QString, QString> &before) const
 {
+    QStringList problems;
     QSet<QString> ours(DeepDive::reviewDocuments.begin(), DeepDive::reviewDocuments.end());
     for (const DeepDive::Planned &document : planned_)
         if (document.revises)
@@ -216,42 +225,37 @@ void BundleCheck::checkOthers(const QMap<QString, QString> &before)
         const QString name = id.toLower();
         if (ours.contains(name))
             continue;
-        if (!files_.contains(name))
+        const auto path = paths_.constFind(name);
+        if (path == paths_.cend())
             problems.append(id +
                 " was in the bundle before this dive and is gone. A deep dive adds to a bundle: the user can bring it back (/knowledge "
                 "undo " +
                 bundle_.key() + ").");
-        else if (DeepDive::fingerprint(files_[name]) != fingerprint)
+        else if (DeepDive::fingerprint(*path) != fingerprint)
             problems.append(id +
                 " was in the bundle before this dive and has been changed, which the plan the user approved doesn't say. Go back to the "
                 "plan "
                 "(open_creation with reopen: \"plan\"), add it as a revision, and have it approved.");
     }
+    return problems;
 }
 
 void BundleCheck::checkReview()
 {
     if (!missing_.isEmpty())
         return;
-    if (!files_.contains("overview"))
+    if (!paths_.contains("overview"))
         problems.append("The bundle needs its “overview” document: the way in: what the bundle covers, and which document answers which "
                         "question, with a link to each.");
-    if (!files_.contains("open-questions"))
+    if (!paths_.contains("open-questions"))
         problems.append("The bundle needs its “open-questions” document: what the sources didn't answer, or disagree on.");
     QStringList unlinked;
     for (const DeepDive::Planned &document : planned_)
         if (!linked_.contains(document.name.toLower()))
             unlinked.append(document.name);
-    if (files_.contains("overview") && !unlinked.isEmpty())
+    if (paths_.contains("overview") && !unlinked.isEmpty())
         problems.append("Nothing links to " + listed(unlinked, 10, ", …") +
             ". Link each from the overview (as [title](/name.md)), so a reader finds it.");
-}
-
-// Others go on writing in the bundle of a finished dive.
-static bool isFinished(const Creation &creation)
-{
-    const std::optional<Blueprint> blueprint = Blueprints::named(creation.blueprint);
-    return blueprint && !creation.currentStage(*blueprint);
 }
 
 QStringList DeepDive::checkBundle(const StageCheck &check, const Creation &creation)
@@ -264,13 +268,14 @@ QStringList DeepDive::checkBundle(const StageCheck &check, const Creation &creat
     const Inventory before = inventory(check.paths[2], creation.folder).value_or(Inventory());
     const bool isReview = !check.option.isEmpty();
 
+    const bool isOver = isFinished(creation);
     BundleCheck work(*bundle, plan, sources, names);
+    Task others([&] { return isOver ? QStringList() : work.problemsOfOthers(before.documents); });
     work.checkSources();
     work.checkDocuments();
-    if (!isFinished(creation)) {
+    if (!isOver)
         work.checkAssets(before.assets, isReview);
-        work.checkOthers(before.documents);
-    }
+    work.problems += others.get();
     if (isReview)
         work.checkReview();
     return StageChecks::limited(work.problems);

@@ -61,11 +61,16 @@ static QString summary(const QList<Knowledge::DocumentFile> &files, const QMap<Q
     return text + ". The bundle's list of sources (`sources`), which the harness writes, isn't counted or shown here.\n";
 }
 
+static QString sentence(const QString &text)
+{
+    return text + (text.isEmpty() || text.endsWith('.') || text.endsWith('?') || text.endsWith('!') ? "" : ".");
+}
+
 static QString listOf(const QList<KnowledgeAsset> &assets)
 {
     QStringList lines;
     for (const KnowledgeAsset &asset : assets)
-        lines.append("- `" + asset.name + "` (" + asset.size() + "): " + asset.description +
+        lines.append("- `" + asset.name + "` (" + asset.size() + "): " + sentence(asset.description) +
             (asset.source.isEmpty() ? "" : " From " + asset.source + '.'));
     return "\nIt keeps " + Text::counted(assets.size(), "asset") + " beside its documents, which this file links to but doesn't hold:\n\n" +
         lines.join('\n') + '\n';
@@ -73,8 +78,8 @@ static QString listOf(const QList<KnowledgeAsset> &assets)
 
 static QString sectionOf(const KnowledgeDocument &document)
 {
-    QString text =
-        "\n\n---\n\n## " + document.title + " (`" + document.id + "`)\n\n" + document.type + Text::following(". ", document.description);
+    QString text = "\n\n---\n\n## " + document.title + " (`" + document.id + "`)\n\n" + document.type +
+        Text::following(". ", sentence(document.description));
     if (!document.sources.isEmpty())
         text += " Rests on " + Text::counted(document.sources.size(), "source") + '.';
     if (!document.staleAfter.isEmpty())
@@ -88,17 +93,20 @@ void DeepDive::digest(const StageStep &step, const Creation &creation)
     const std::optional<KnowledgeBundle> bundle = bundleOf(plan);
     if (!bundle)
         return;
-    const QList<Knowledge::DocumentFile> files = Knowledge::files(*bundle);
-    QString text = "# " + bundle->title + "\n\nThe " + bundle->key() +
-        " knowledge bundle as it stood when this was written: " + bundle->description + "\n\n" +
-        summary(files, inventory(step.words[2], creation.folder).value_or(Inventory()).documents);
-    if (const QList<KnowledgeAsset> assets = Knowledge::assets(*bundle); !assets.isEmpty())
-        text += listOf(assets);
-
     QStringList names{"overview"};
     for (const Planned &document : planned(plan))
         names.append(document.name);
     names.append("open-questions");
+    const QList<Knowledge::DocumentFile> files = Knowledge::files(*bundle);
+    QList<Knowledge::DocumentFile> ours = files;
+    if (isFinished(creation))
+        ours.removeIf([&](const Knowledge::DocumentFile &file) { return !names.contains(file.id, Qt::CaseInsensitive); });
+
+    QString text = "# " + bundle->title + "\n\nThe " + bundle->key() +
+        " knowledge bundle as it stood when this was written: " + bundle->description + "\n\n" +
+        summary(ours, inventory(step.words[2], creation.folder).value_or(Inventory()).documents);
+    if (const QList<KnowledgeAsset> assets = Knowledge::assets(*bundle); !assets.isEmpty())
+        text += listOf(assets);
     for (const QString &name : names) {
         const auto isMeant = [&](const Knowledge::DocumentFile &file) { return file.id.compare(name, Qt::CaseInsensitive) == 0; };
         if (const auto file = std::ranges::find_if(files, isMeant); file != files.end())
