@@ -103,16 +103,17 @@ static QString failedAfter(const Stage &stage, const QString &line, const QStrin
     return "The " + stage.name + " stage passed its checks, but this step failed" + reason(line, why);
 }
 
-// What the steps may make: the stage's own files, and what their lines name last. What they name before that is an agent's own work, even
+// What the steps may make: the stage's own files, and those that their lines name for it. What else they name is an agent's own work, even
 // when a step puts something into it.
 static QStringList madeBy(const QStringList &lines, const Stage &stage)
 {
     QStringList paths = stage.produces, sources;
     for (const QString &line : lines)
         if (const StageStep step = StageSteps::read(line); !step.kind.isEmpty()) {
-            const qsizetype last = AllKinds::step(step.kind)->paths - 1;
-            paths.append(step.words.value(last));
-            sources += step.words.mid(0, last);
+            const AllKinds::Step *kind = AllKinds::step(step.kind);
+            const qsizetype made = kind->makes.value_or(kind->paths - 1);
+            paths.append(step.words.value(made));
+            sources += step.words.mid(0, made);
         }
     paths.removeIf([&](const QString &path) { return path.isEmpty() || sources.contains(path); });
     return paths;

@@ -94,7 +94,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         // Deep dives
         {"inventory", 2, DeepDive::takeInventory},
         {"bibliography", 2, DeepDive::listSources},
-        {"digest", 3, DeepDive::digest},
+        {.word = "digest", .paths = 3, .work = DeepDive::digest, .makes = 1},
         // Films
         {"join", 3, Film::join},
         // Presentations

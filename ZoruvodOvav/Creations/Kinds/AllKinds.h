@@ -18,6 +18,7 @@ struct Step {
     // Fails with a sentence. Does nothing while there is nothing yet to work with: the checks say what is missing.
     void (*work)(const StageStep &step, const Creation &creation) = nullptr;
     bool makesFile = false; // that a person takes away. Such a line is never a command, and may have more words
+    std::optional<qsizetype> makes{}; // which of the files; the last when nothing is said
     std::optional<ExtensionKit::Kind> installs{}; // with the user's word, in place of the work
 };
 const Step *step(const QString &word);

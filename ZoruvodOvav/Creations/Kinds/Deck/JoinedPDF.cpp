@@ -24,6 +24,7 @@ QByteArray Deck::joined(const QList<QByteArray> &documents)
         QPDFWriter writer(whole);
         writer.setOutputMemory();
         writer.setObjectStreamMode(qpdf_o_generate);
+        writer.setDeterministicID(true); // the same slides are the same file
         writer.write();
         const std::shared_ptr<Buffer> written = writer.getBufferSharedPointer();
         if (!pages.getAllPages().empty())
