@@ -31,10 +31,7 @@ CloudAccount *CloudAccount::create(QQmlEngine *, QJSEngine *)
 // The session of this program, with what it is kept in. `preference` has the number by which the service knows this installation.
 static std::pair<std::shared_ptr<CloudSession>, std::shared_ptr<CloudKeychain>> openSession(const QString &preference)
 {
-    const QUrl address = CloudValues::chosenAddress();
-    // No other address gets the token of a sign-in.
-    const QString place = address == QUrl(CloudValues::known().address) ? QString() : " " + address.toString();
-    const auto keychain = std::make_shared<CloudKeychain>(ThisProgram::facts().identifier + ".membership" + place);
+    const std::shared_ptr<CloudKeychain> keychain = CloudKeychain::ofThisProgram();
     const QUuid kept(Preferences::shared().text(preference)), installation = kept.isNull() ? QUuid::createUuid() : kept;
     const std::shared_ptr<CloudSession> session = CloudSession::ofThisProgram(keychain, installation);
     Preferences::shared().set(preference, installation.toString(QUuid::WithoutBraces).toUpper());

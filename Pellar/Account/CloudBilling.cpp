@@ -18,14 +18,15 @@ void CloudAccount::subscribe(bool acceptedMonthlyTerms, const QString &purchaseU
 {
     if (!signedIn() || busy() || (acceptedMonthlyTerms && !confirmedLocation))
         return;
-    const std::optional<CloudPurchaseUse> use = valueNamed<CloudPurchaseUse>(purchaseUse);
+    std::optional<CloudPurchaseUse> use = valueNamed<CloudPurchaseUse>(purchaseUse);
     if (customer()) {
         const Subscription *const plan = subscriptionOf(*this);
+        const bool isPending = plan && plan->status == Status::Pending;
+        if (isPending)
+            use = plan->purchaseUse; // as it was said when the checkout began
         if (!acceptedMonthlyTerms || !plan || !plan->checkoutEnabled.value_or(false) || use.has_value() != plan->selectUse.value_or(false))
             return;
-        const bool isPending = plan->status == Status::Pending;
-        if (isPending ? !studio()->canResumeCheckout() || use != plan->purchaseUse
-                      : plan->status != Status::None && plan->status != Status::Ended)
+        if (isPending ? !studio()->canResumeCheckout() : plan->status != Status::None && plan->status != Status::Ended)
             return;
     }
     QUuid request;

@@ -85,7 +85,7 @@ bool CloudStudio::showsPortal(bool customer) const
 
 bool CloudStudio::selectsUse() const
 {
-    return status() && catalog()->balance.subscription->selectUse.value_or(false);
+    return status() && status() != Status::Pending && catalog()->balance.subscription->selectUse.value_or(false);
 }
 
 static QString hash(const QString &text)

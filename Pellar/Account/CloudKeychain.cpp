@@ -1,9 +1,17 @@
 #include "Account/CloudKeychain.h"
 
 #include "Platform/SecretStore.h"
+#include "Platform/ThisProgram.h"
 #include "Providers/Cloud/CloudValues.h"
 
 static const QString account = "refresh";
+
+std::shared_ptr<CloudKeychain> CloudKeychain::ofThisProgram()
+{
+    const QUrl address = CloudValues::chosenAddress();
+    const QString place = address == QUrl(CloudValues::known().address) ? QString() : ' ' + address.toString();
+    return std::make_shared<CloudKeychain>(ThisProgram::facts().identifier + ".membership" + place);
+}
 
 template <class Work>
 auto CloudKeychain::attempt(Work work)

@@ -5,6 +5,8 @@
 // Keeps the token of a sign-in in the user's keyring, so that it outlives the program.
 class CloudKeychain : public CloudCredentials {
 public:
+    // That of the running program, for the address of the service that is used: no other address gets the token.
+    static std::shared_ptr<CloudKeychain> ofThisProgram();
     explicit CloudKeychain(const QString &service) : service_(service) { }
 
     std::optional<QString> load() override;

@@ -1,11 +1,13 @@
 #include "Settings/Quitting.h"
 
 #include "AIs/Keys/AppKeys.h"
+#include "Account/CloudKeychain.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Preferences.h"
 #include "Platform/ThisProgram.h"
+#include "Platform/Wording.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -45,9 +47,21 @@ static void forget(KeyStore &keys)
     }
 }
 
+static void forgetSignIn()
+{
+    const std::shared_ptr<CloudKeychain> keychain = CloudKeychain::ofThisProgram();
+    try {
+        keychain->replace({});
+    } catch (const CloudFailure &) {
+        if (!keychain->isMissing())
+            throw Failure("The " KEY_KEEPER " didn't let go of the sign-in to Pellar Cloud.");
+    }
+}
+
 void Quitting::reset()
 {
     forget(*AppKeys::store());
+    forgetSignIn();
     const QString data = DataFolder::path(), keyFile = data + "/keys.json";
     if (QFile::exists(keyFile) && !QFile::remove(keyFile))
         throw Failure("The file of the keys couldn't be deleted: " + keyFile + ".");
