@@ -1,5 +1,6 @@
 #include "App/Life.h"
 
+#include "AIs/Keys/AppKeys.h"
 #include "AIs/Keys/KeyHealth.h"
 #include "Account/CloudAccount.h"
 #include "Activity/RoutineHost.h"
@@ -9,6 +10,7 @@
 #include "Inbox/ChiefDesk.h"
 #include "Kit/Notices.h"
 #include "Made/PassingFiles.h"
+#include "MediaTools/ClipOrders.h"
 #include "Platform/Trouble.h"
 #include "Settings/Quitting.h"
 #include "Shared/Summons.h"
@@ -70,6 +72,9 @@ void Life::settle()
     item_ = std::make_unique<StatusItem>(*menu_);
     LauncherEntry::keep();
     tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});
+    clips_ = Errand(
+        [keys = Keys{{AppKeys::store()}}] { ClipOrders::settle([keys](const Model &model) { return keys.keyFor(model).value_or(""); }); },
+        [](std::future<void>) {});
     KeyHealth::shared().checkAll();
     beginRoutines();
     ChiefDesk::shared().start();

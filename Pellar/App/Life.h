@@ -19,7 +19,7 @@ private:
 
     const Instance &instance_;
     RestingCursor cursor_;
-    Errand reset_, tidying_;
+    Errand reset_, tidying_, clips_;
     std::unique_ptr<Window> window_;
     std::unique_ptr<MainMenu> menu_;
     std::unique_ptr<StatusItem> item_;

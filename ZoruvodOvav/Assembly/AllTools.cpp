@@ -24,6 +24,13 @@
 #include "KnowledgeTools/RemoveKnowledgeTool.h"
 #include "KnowledgeTools/SearchKnowledgeTool.h"
 #include "KnowledgeTools/WriteKnowledgeTool.h"
+#include "MediaTools/GenerateMusicTool.h"
+#include "MediaTools/GenerateSpeechTool.h"
+#include "MediaTools/GenerateVideoTool.h"
+#include "MediaTools/HearAudioTool.h"
+#include "MediaTools/ImageMakingTools.h"
+#include "MediaTools/ViewImageTool.h"
+#include "MediaTools/ViewVideoTool.h"
 #include "WebTools/UseBrowserTool.h"
 #include "WebTools/ViewPageTool.h"
 #include "WebTools/WebFetchTool.h"
@@ -68,8 +75,13 @@ Tools::List allTools()
         StopServiceTool,
         ReadServiceTool,
         ViewPageTool,
+        GenerateVideoTool,
+        ViewVideoTool,
         ViewAppTool,
         TestAppTool,
+        GenerateSpeechTool,
+        GenerateMusicTool,
+        HearAudioTool,
         FindFilesTool,
         SearchTextTool,
         ReadDocumentTool,
@@ -78,6 +90,9 @@ Tools::List allTools()
         AssignTasksTool,
         UpdateTaskTool,
         ReadTasksTool,
+        GenerateImageTool,
+        EditImageTool,
+        ViewImageTool,
         AskAgentTool,
         CreateAgentTool,
         SendDronesTool,

@@ -5,17 +5,18 @@
 #include "Formats/Media/SoundReader.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
+#include "Platform/Files.h"
 #include "Platform/Task.h"
 #include "Platform/UnfinishedFile.h"
 
 #include <QFileInfo>
+#include <QTemporaryFile>
 #include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <list>
+#include <unistd.h>
 #include <vector>
-
-using VideoClip::Heard;
 
 static constexpr int rate = SoundReader::mixingRate;
 static constexpr int soundless = -50; // dB
@@ -37,9 +38,16 @@ struct Point {
 };
 using Curve = QList<Point>;
 
-// A file that is heard from one moment of the mix to another.
+// The samples of a recording. They lie in a file without a name, so that it is decoded once and fills no memory.
+struct Sound {
+    std::shared_ptr<QTemporaryFile> samples;
+    int channels = 0;
+    VideoClip::Heard heard{};
+};
+
+// A recording that is heard from one moment of the mix to another.
 struct Part {
-    QString file;
+    Sound sound;
     double from;
     double to;
     Curve volume;
@@ -62,33 +70,45 @@ static double volumeAt(double time, const Curve &curve)
                                     : next->volume;
 }
 
-// All are listened to at once, so that the mix can begin soon.
-static QList<Heard> listened(const QStringList &files)
+static Sound decoded(const QString &file, const QString &folder)
 {
-    QList<Heard> heard(files.size());
-    Heard *const results = heard.data();
+    SoundReader reader(file, SoundReader::Form::ForMixing);
+    const auto samples = std::make_shared<QTemporaryFile>(folder + "/.mixing-XXXXXX");
+    bool isGood = samples->open();
+    const VideoClip::Heard heard = VideoClip::heard(reader, [&](const QList<float> &piece) {
+        const qint64 bytes = piece.size() * qint64(sizeof(float));
+        isGood = isGood && samples->write(reinterpret_cast<const char *>(piece.constData()), bytes) == bytes;
+    });
+    if (!isGood || !samples->flush())
+        throw Failure("The mix couldn't be written: " + samples->errorString());
+    return {samples, reader.channels(), heard};
+}
+
+// Several at once, so that the mix can begin soon.
+static QList<Sound> decoded(const QStringList &files, const QString &folder)
+{
+    QList<Sound> sounds(files.size());
+    Sound *const results = sounds.data();
     std::atomic<int> next = 0;
     const auto work = [&] {
-        for (int at; (at = next++) < files.size();) {
-            SoundReader sound(files[at]);
-            results[at] = VideoClip::heard(sound);
-        }
+        for (int at; (at = next++) < files.size();)
+            results[at] = decoded(files[at], folder);
     };
     std::vector<Task<void>> tasks;
     for (int at = 0; at < std::min<qsizetype>(files.size(), 4); ++at)
         tasks.emplace_back(work);
     for (Task<void> &task : tasks)
         task.get();
-    return heard;
+    return sounds;
 }
 
 // Of the voices as they will be heard: as loud as most of them.
-static double levelOf(const QList<Heard> &voices, const QList<double> &gains)
+static double levelOf(const QList<std::optional<VideoClip::Loudness>> &voices, const QList<double> &gains)
 {
     QList<double> levels;
     for (qsizetype at = 0; at < voices.size(); ++at)
-        if (voices[at].loudness && voices[at].loudness->level + gains[at] > soundless)
-            levels.append(voices[at].loudness->level + gains[at]);
+        if (voices[at] && voices[at]->level + gains[at] > soundless)
+            levels.append(voices[at]->level + gains[at]);
     std::ranges::sort(levels);
     return levels.isEmpty() ? -20 : levels[levels.size() / 2];
 }
@@ -104,7 +124,7 @@ static Curve musicCurve(double voiceLevel, double voiceEnd, const std::optional<
 }
 
 // One time through the music, faded into those before and after it.
-static Part copyOfMusic(const QString &file, double from, double to, double fade, bool isFirst, bool isLast, const Curve &curve)
+static Part copyOfMusic(const Sound &music, double from, double to, double fade, bool isFirst, bool isLast, const Curve &curve)
 {
     QList<double> times{from, to};
     const auto add = [&](double time) {
@@ -119,7 +139,7 @@ static Part copyOfMusic(const QString &file, double from, double to, double fade
     add(from + fade);
     add(to - fade);
     std::ranges::sort(times);
-    Part part{file, from, to, {}};
+    Part part{music, from, to, {}};
     for (const double time : times) {
         const double in = isFirst ? 1 : (time - from) / fade, out = isLast ? 1 : (to - time) / fade;
         part.volume.append({time, volumeAt(time, curve) * std::clamp(std::min(in, out), 0.0, 1.0)});
@@ -127,18 +147,16 @@ static Part copyOfMusic(const QString &file, double from, double to, double fade
     return part;
 }
 
-static QList<Part> musicParts(const QString &file, double voiceLevel, double voiceEnd)
+static QList<Part> musicParts(const Sound &music, double voiceLevel, double voiceEnd)
 {
-    const Heard music = listened({file}).first();
-    if (music.seconds <= 1)
-        throw Failure(QFileInfo(file).fileName() + " is too short to play under anything.");
-    const Curve curve = musicCurve(voiceLevel, voiceEnd, music.loudness);
-    const double end = voiceEnd + 4, fade = std::min(0.25 * music.seconds, 1.5);
+    const double length = music.heard.seconds;
+    const Curve curve = musicCurve(voiceLevel, voiceEnd, music.heard.loudness);
+    const double end = voiceEnd + 4, fade = std::min(0.25 * length, 1.5);
     QList<Part> parts;
     for (double from = 0; from < end - 0.05;) {
-        const double to = std::min(from + music.seconds, end);
-        const bool isLast = from + music.seconds >= end;
-        parts.append(copyOfMusic(file, from, to, fade, parts.isEmpty(), isLast, curve));
+        const double to = std::min(from + length, end);
+        const bool isLast = from + length >= end;
+        parts.append(copyOfMusic(music, from, to, fade, parts.isEmpty(), isLast, curve));
         from = isLast ? to : to - fade;
     }
     return parts;
@@ -150,8 +168,7 @@ namespace {
 class Playing {
 public:
     explicit Playing(const Part &part) :
-        part_(part), sound_(part.file, SoundReader::Form::ForMixing), at_(std::llround(part.from * rate)),
-        end_(std::llround(part.to * rate))
+        part_(part), begin_(std::llround(part.from * rate)), at_(begin_), end_(std::llround(part.to * rate))
     {
     }
 
@@ -163,8 +180,11 @@ public:
         const qint64 to = std::min<qint64>(begin + mix.size() / 2, end_);
         if (at_ >= to)
             return;
-        const QList<float> samples = sound_.read(to - at_);
-        const int channels = sound_.channels();
+        const int channels = part_.sound.channels;
+        QList<float> samples((to - at_) * channels, 0);
+        const qint64 one = channels * qint64(sizeof(float));
+        if (::pread(part_.sound.samples->handle(), samples.data(), (to - at_) * one, (at_ - begin_) * one) < 0)
+            throw Failure("The mix couldn't be written: " + qt_error_string());
         const float *sample = samples.constData();
         float *place = mix.data() + 2 * (at_ - begin);
         for (qsizetype moment = 0; moment < samples.size() / channels; ++moment, sample += channels) {
@@ -188,7 +208,7 @@ private:
     }
 
     const Part part_;
-    SoundReader sound_;
+    const qint64 begin_;
     qint64 at_;
     const qint64 end_;
     qsizetype next_ = 1;
@@ -204,9 +224,9 @@ static void write(QList<Part> parts, double seconds, const QString &file)
         "The mix couldn't be written");
     std::list<Playing> playing;
     const qint64 end = std::llround(seconds * rate);
-    constexpr qint64 piece = 8192, ahead = 2 * rate; // a file takes a moment to be opened
+    constexpr qint64 piece = 8192;
     for (qint64 at = 0; at < end; at += piece) {
-        while (!parts.isEmpty() && parts.first().from * rate < at + ahead)
+        while (!parts.isEmpty() && parts.first().from * rate < at + piece)
             playing.emplace_back(parts.takeFirst());
         QList<float> mix(2 * std::min(piece, end - at), 0);
         for (Playing &part : playing)
@@ -225,23 +245,30 @@ double AudioClip::mix(const QList<Recording> &voices, const std::optional<QStrin
     QStringList files;
     for (const Recording &voice : voices)
         files.append(voice.file);
-    const QList<Heard> heard = listened(files);
+    if (music)
+        files.append(*music);
+    const QString folder = QFileInfo(file).path();
+    Files::makeFolder(folder);
+    QList<Sound> sounds = decoded(files, folder);
+    const std::optional<Sound> under = music ? std::optional(sounds.takeLast()) : std::nullopt;
+    if (under && under->heard.seconds <= 1)
+        throw Failure(QFileInfo(*music).fileName() + " is too short to play under anything.");
     QList<std::optional<VideoClip::Loudness>> loudness;
-    for (const Heard &voice : heard)
-        loudness.append(voice.loudness);
+    for (const Sound &voice : std::as_const(sounds))
+        loudness.append(voice.heard.loudness);
     const QList<double> gains = VideoClip::evening(loudness);
 
     QList<Part> parts;
     double at = music ? 2.5 : 0;
     for (qsizetype voice = 0; voice < voices.size(); ++voice) {
-        const double end = at + heard[voice].seconds, volume = factor(gains[voice]), pause = voices[voice].pause;
-        parts.append({files[voice], at, end, {{at, volume}, {end, volume}}});
+        const double end = at + sounds[voice].heard.seconds, volume = factor(gains[voice]), pause = voices[voice].pause;
+        parts.append({sounds[voice], at, end, {{at, volume}, {end, volume}}});
         at = end;
         if (voice < voices.size() - 1 && !std::isnan(pause))
             at += std::clamp(pause, 0.0, 10.0);
     }
-    if (music) {
-        parts += musicParts(*music, levelOf(heard, gains), at);
+    if (under) {
+        parts += musicParts(*under, levelOf(loudness, gains), at);
         at += 4;
     }
     write(parts, at, file);

@@ -125,16 +125,19 @@ static double decibels(double amplitude)
     return amplitude > 0 ? std::max(20 * std::log10(amplitude), -120.0) : -120;
 }
 
-VideoClip::Heard VideoClip::heard(SoundReader &sound)
+VideoClip::Heard VideoClip::heard(SoundReader &sound, const std::function<void(const QList<float> &)> &also)
 {
     double squares = 0;
     float peak = 0;
     qint64 count = 0;
-    for (QList<float> samples; !(samples = sound.read(16384)).isEmpty(); count += samples.size())
+    for (QList<float> samples; !(samples = sound.read(16384)).isEmpty(); count += samples.size()) {
         for (const float sample : std::as_const(samples)) {
             squares += double(sample) * sample;
             peak = std::max(peak, std::abs(sample));
         }
+        if (also)
+            also(samples);
+    }
     if (count == 0)
         return {};
     return {Loudness{decibels(std::sqrt(squares / count)), decibels(peak)}, double(count) / sound.channels() / sound.rate()};

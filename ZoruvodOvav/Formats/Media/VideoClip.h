@@ -3,6 +3,7 @@
 #include "Formats/Media/MediaEncoder.h"
 
 #include <QImage>
+#include <functional>
 #include <optional>
 
 class SoundReader;
@@ -54,12 +55,12 @@ struct Loudness {
 };
 // Nothing where there is no sound.
 std::optional<Loudness> loudness(const QString &file);
-// Reads on to the end.
+// Reads on to the end. `also` gets all samples.
 struct Heard {
-    std::optional<Loudness> loudness;
+    std::optional<Loudness> loudness{};
     double seconds = 0;
 };
-Heard heard(SoundReader &sound);
+Heard heard(SoundReader &sound, const std::function<void(const QList<float> &)> &also = {});
 
 // The decibels by which to raise or lower each recording, so that all are about as loud as most of them and none is distorted.
 QList<double> evening(const QList<std::optional<Loudness>> &recordings);

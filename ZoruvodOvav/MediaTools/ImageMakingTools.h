@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Tools/Tool.h"
+
+// What drawing a picture and changing one have in common.
+class ImageTool : public Tool {
+public:
+    explicit ImageTool(bool isEdit) : isEdit_(isEdit) { }
+
+    QString label() const override { return "Image"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
+    void prepare(const QString &input, const ToolContext &context) const override;
+    QString summary(const QString &input) const override;
+    ToolOutput run(const QString &input, const ToolContext &context) const override;
+
+private:
+    const bool isEdit_;
+};
+
+class GenerateImageTool : public ImageTool {
+public:
+    GenerateImageTool() : ImageTool(false) { }
+    const ToolDefinition &definition() const override;
+};
+
+class EditImageTool : public ImageTool {
+public:
+    EditImageTool() : ImageTool(true) { }
+    const ToolDefinition &definition() const override;
+};
