@@ -1,4 +1,5 @@
 #include "Creations/Services.h"
+#include "MediaVendors.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 
@@ -47,7 +48,8 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
                      knowledge = "---\ntype: Note\ntitle: A\ndescription: A\nsources:\n  - resource: \"https://a.test\"\n  - resource: "
                                  "\"https://b.test\"\n  - resource: \"https://c.test\"\n---\n\n" +
         words + words + words;
-    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 9 9'/>";
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 9 9'/>",
+                     picture = MediaVendors::made({"-f", "lavfi", "-i", "color=red:size=64x64", "-frames:v", "1"}, "png");
     const QList<Work> works{
         {"checklist", {{{"CHECKLIST.md", "# Week\n- [ ] Milk\n"}}}, {"CHECKLIST.md"}},
         {"document", {{{"DOCUMENT.md", text()}}}, {"document.pdf", "document.docx"}},
@@ -74,6 +76,27 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
                 {{"AppUITests/tst_app.qml",
                     "import QtTest\nimport '..'\nTestCase { App { id: app } function test_a() { app.change({}) } }"}}},
             {"screenshots/counter.png", "start"}},
+        {"audio",
+            {{{"NOTES.md", text()},
+                 {"script.json", R"({"title": "Sea", "voices": [{"name": "Ana", "voice": "Kore"}], "segments": [{"file": "1.wav", "speaker": "Ana",
+                     "text": "It is late."}]})"}},
+                {{"sound/1.wav", MediaVendors::made({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")}}, {}},
+            {"audio.m4a", "TRANSCRIPT.md"}},
+        {"comic",
+            {{{"DIRECTION.md", text({"Story", "People", "Look", "Length"})}},
+                {{"NOTES.md", text()},
+                    {"script.json", R"({"title": "Sea", "cast": [{"name": "Mara", "sheet": "m.png", "look": "a"}], "pages": [{"file": "01.svg",
+                        "panels": [{"file": "a.png", "shape": "wide", "shot": "a"}]}]})"}},
+                {{"cast/m.png", picture}}, {{"panels/a.png", picture}},
+                {{"pages/01.svg", QByteArray(drawing).replace("/>", "><image href='../panels/a.png'/></svg>")}}},
+            {"comic.pdf"}},
+        {"film",
+            {{{"DIRECTION.md", text({"Story", "Look", "Sound", "Length"})}},
+                {{"NOTES.md", text()}, {"script.json", R"({"title": "Sea", "shots": [{"file": "1.mp4", "frame": "1.png", "seconds": 1, "shot": "a",
+                     "action": "b"}]})"}},
+                {{"frames/1.png", picture}},
+                {{"clips/1.mp4", MediaVendors::made({"-f", "lavfi", "-i", "color=red:size=64x64:duration=1"}, "mp4")}}, {}},
+            {"film.mp4"}},
         {"brand",
             {{{"DIRECTION.md", text({"Idea", "People", "Voice", "Look"})}},
                 {{"NOTES.md", text()}, {"brand.json", R"({"name": "Ferry", "colors": {"background": "#FFFFFF", "surface": "#FFFFFF", "text":
