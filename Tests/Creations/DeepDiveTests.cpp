@@ -181,6 +181,14 @@ TEST_F(Dives, ListTheirSourcesBesideWhatOthersWroteThere)
     EXPECT_EQ(history().size(), changes);
 }
 
+TEST_F(Dives, ListSourcesThatFillMoreThanADocument)
+{
+    begin();
+    know("tea", "", {"https://a.test/" + QString(100'001, 'a')});
+    take("bibliography plan.json sources.json");
+    EXPECT_TRUE(Knowledge::document("sources", notes));
+}
+
 TEST_F(Dives, ShowWhatTheyDid)
 {
     put("old.md", "---\ntype: Note\n---\nOld");

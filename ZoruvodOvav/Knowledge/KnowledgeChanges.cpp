@@ -143,7 +143,7 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
         throw Failure("A document needs a type (what kind it is) and a title.");
     if (draft.body.trimmed().isEmpty())
         throw Failure("A document needs something in it.");
-    if (Text::isLongerThan(draft.body, longest))
+    if (author != "harness" && Text::isLongerThan(draft.body, longest)) // its lists are as long as what they name
         throw Failure("A document holds 100000 characters at most: this is " + QString::number(Text::count(draft.body)) +
             ". Split it into several, and link them.");
 
