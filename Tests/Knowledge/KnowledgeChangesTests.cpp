@@ -116,7 +116,7 @@ TEST_F(KnowledgeChanges, LeaveAnIndexInTheOrderOfItsReaders)
         "* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n";
     put("index.md", "---\nx: 1\n---\n" + own);
     Knowledge::refreshIndexes(notes);
-    const QString wanted = "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\nRead this first.\n\n* [B \\] b](b%20c.md) - About b\n"
+    const QString wanted = "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\nRead this first.\n\n- [B \\] b](b%20c.md) and more\n"
                            "* [Prices [2026]](a.md)\n* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n"
                            "* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n\n* [more](more/) - 1 document\n";
     EXPECT_EQ(text("index.md"), wanted);
@@ -202,7 +202,7 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
     EXPECT_EQ(again.key(), "garden-2");
     EXPECT_EQ(Files::textIfReadable(again.folder + "/.hidden/x.txt"), "kept");
     EXPECT_EQ(Knowledge::documents(again), Knowledge::documents(garden));
-    EXPECT_EQ(Knowledge::history(again, 5).size(), 1);
+    EXPECT_EQ(Knowledge::history(again, 5).size(), 2);
 
     write("pictures/index.md", "# Nothing");
     EXPECT_EQ(failure([&] { Knowledge::bringIn(folder.filePath("pictures"), {}, "human:Bo"); }),
@@ -211,4 +211,54 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
     write("odd/index.md/a.txt", "A folder where the index belongs");
     EXPECT_NE(failure([&] { Knowledge::bringIn(folder.filePath("odd"), {}, "human:Bo"); }), "");
     EXPECT_EQ(Knowledge::discover().size(), 3);
+}
+
+TEST_F(KnowledgeChanges, KeepTheWordsThatPeopleWroteIntoAnIndex)
+{
+    put("a.md", "---\ntitle: A\ndescription: Old\n---\nx");
+    put("b.md", "---\ntitle: B\n---\nx");
+    put("guides/c.md", "x");
+    const QByteArray own =
+        "# Notes\n\n* [A](a.md) - Old\n* [Read this](b.md) first, and then\n  the rest.\n* [Guides](guides) and [more](guides/)\n"
+        "* [Lost](lost.md) in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n";
+    put("index.md", own);
+    Knowledge::write({.type = "Note", .title = "A", .description = "New", .body = "x"}, "a", notes, "ada/model");
+    EXPECT_EQ(text("index.md"),
+        "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\n* [A](a.md) - New\n* [B](b.md) first, and then\n  the rest.\n* [Guides](guides) and "
+        "[more](guides/)\n* Lost in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n\n* [guides](guides/) - 1 "
+        "document\n");
+}
+
+TEST_F(KnowledgeChanges, GiveANewBundleToNobodyWhoCouldReadAnEarlierOneOfItsName)
+{
+    const KnowledgeBundle first = Knowledge::create("Salaries", "", {}, "human:Bo");
+    Knowledge::changeAttachments([&](QList<Knowledge::Attachment> &attachments) { attachments.append({first.key(), "@ada"}); });
+    QDir(first.folder).removeRecursively(); // outside of the program
+    const KnowledgeBundle second = Knowledge::create("Salaries", "", {}, "human:Bo");
+    EXPECT_EQ(second.key(), first.key());
+    EXPECT_EQ(Knowledge::attachments(), QList<Knowledge::Attachment>());
+}
+
+TEST_F(KnowledgeChanges, RememberWhatTheirAuthorHadRead)
+{
+    Knowledge::write({.type = "Note", .title = "A", .body = "x", .read = {.outside = true}}, "a", notes, "ada/model");
+    Knowledge::edit("a", "x", "y", notes, "bo/model");
+    EXPECT_TRUE(Knowledge::document("a", notes)->isFromOutside);
+    EXPECT_FALSE(Knowledge::document("a", notes)->isFromPrivate);
+}
+
+TEST_F(KnowledgeChanges, ReadTheSettingsThatOtherProgramsWrite)
+{
+    put("a.md",
+        "---\ntitle: \"Caf\\xE9 \\u2013 a \\\"bar\\\"\"\ndescription: >-\n  In two\n  lines\ntype: |\n  How-to\nstatus: \"dr\n  "
+        "aft\"\n---\nx");
+    const KnowledgeDocument document = *Knowledge::document("a", notes);
+    EXPECT_EQ(document.title, "Café – a \"bar\"");
+    EXPECT_EQ(document.description, "In two lines");
+    EXPECT_EQ(document.type, "How-to");
+    EXPECT_EQ(document.status, "dr aft");
+    put("b.md",
+        "---\ntitle: x\n---\nGr\xf6\xdf"
+        "e");
+    EXPECT_EQ(Knowledge::document("b", notes)->body, "Größe");
 }

@@ -21,6 +21,8 @@ static QStringList locksIn(const QString &folder)
     QDirIterator references(folder + "/.git/refs", {"*.lock"}, QDir::Files, QDirIterator::Subdirectories);
     while (references.hasNext())
         locks.append(references.next());
+    if (const QString maintenance = folder + "/.git/objects/maintenance.lock"; QFileInfo::exists(maintenance))
+        locks.append(maintenance);
     return locks;
 }
 

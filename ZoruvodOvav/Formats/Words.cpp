@@ -115,12 +115,48 @@ size_t Words::qHash(const Term &term, size_t seed)
     return qHashMulti(seed, term.word, term.stem);
 }
 
+// The languages of the texts that were counted so far. What is guessed from a few words is often wrong, but then not one of these.
+static std::mutex seenMutex;
+static QSet<QString> seenLanguages;
+
+static QSet<QString> languagesSeen()
+{
+    const std::lock_guard lock(seenMutex);
+    return seenLanguages;
+}
+
+// The guess counts when texts are in that language, or none of theirs has more of the question's small words.
+static QString languageOfQuestion(const QString &question, const QStringList &words)
+{
+    QString language = languageOf(question);
+    const QSet<QString> seen = languagesSeen();
+    if (seen.isEmpty() || seen.contains(language))
+        return language;
+    const auto fillers = [&words](const QString &language) {
+        const QSet<QString> all = fillersOf(language);
+        return std::ranges::count_if(words, [&all](const QString &word) { return all.contains(word); });
+    };
+    for (const QString &other : seen)
+        if (fillers(other) > fillers(language))
+            language = other;
+    return language;
+}
+
+QStringList Words::stems(const QString &word)
+{
+    QStringList stems;
+    for (const QString &language : languagesSeen())
+        stems.append(Stemmer(language).stem(word));
+    stems.removeDuplicates();
+    return stems;
+}
+
 QList<Term> Words::asked(const QString &question)
 {
-    const QString language = languageOf(question);
+    QStringList words = wordsOf(question);
+    const QString language = languageOfQuestion(question, words);
     const QSet<QString> fillers = fillersOf(language);
     const Stemmer stemmer(language);
-    QStringList words = wordsOf(question);
     if (const auto isFiller = [&](const QString &word) { return fillers.contains(word); }; !std::ranges::all_of(words, isFiller))
         words.removeIf(isFiller);
     QList<Term> terms;
@@ -133,6 +169,10 @@ QList<Term> Words::asked(const QString &question)
 QHash<Term, int> Words::counted(const QString &text)
 {
     const QString language = languageOf(text);
+    {
+        const std::lock_guard lock(seenMutex);
+        seenLanguages.insert(language);
+    }
     const Stemmer stemmer(language);
     const QStringList words = wordsOf(text);
     // Texts use the same words: each is worked out once, and one copy of it serves all texts that are kept.

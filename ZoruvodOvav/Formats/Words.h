@@ -19,6 +19,9 @@ size_t qHash(const Term &term, size_t seed = 0);
 // What a question is about: its words without "the", "of" or "have", each stem once. A question of such words alone keeps them.
 QList<Term> asked(const QString &question);
 
+// A word's stems in all languages in which there are texts: "Rechnungen" is asked for in one that says "Rechnung".
+QStringList stems(const QString &word);
+
 // How often each word stands in a text. `counts` answers from memory for a text that was counted lately.
 QHash<Term, int> counted(const QString &text);
 QHash<Term, int> counts(const QString &text);

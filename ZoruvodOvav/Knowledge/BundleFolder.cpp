@@ -75,9 +75,14 @@ static QString asWritten(const QString &folder, const QString &name)
 {
     if (QFileInfo::exists(folder + '/' + name))
         return name;
-    const QString inside = name.left(name.lastIndexOf('/') + 1);
-    const QStringList names = QDir(folder + '/' + inside).entryList({name.mid(inside.size())}, QDir::Files);
-    return names.isEmpty() ? name : inside + names.first();
+    QString place;
+    const QStringList steps = name.split('/');
+    for (qsizetype at = 0; at < steps.size(); ++at) {
+        const QDir::Filters kind = at + 1 < steps.size() ? QDir::Dirs : QDir::Files;
+        const QStringList names = QDir(folder + '/' + place).entryList({steps[at]}, kind | QDir::NoDotAndDotDot);
+        place += (at > 0 ? "/" : "") + (names.isEmpty() ? steps[at] : names.first());
+    }
+    return place;
 }
 
 std::optional<QString> BundleFolder::text(const QString &folder, const QString &name)
@@ -108,6 +113,10 @@ void BundleFolder::write(const QString &folder, const QString &name, const QByte
 
 void BundleFolder::remove(const QString &folder, const QString &name)
 {
+    // No snapshot holds what lies in a repository of its own.
+    for (QString around = name.section('/', 0, -2); !around.isEmpty(); around = around.section('/', 0, -2))
+        if (QFileInfo::exists(folder + '/' + around + "/.git"))
+            return Files::trash(folder + '/' + name);
     QFile file(folder + '/' + name);
     if (!file.remove())
         throw Failure("“" + name + "” couldn't be deleted: " + file.errorString() + '.');

@@ -40,13 +40,33 @@ static QStringList piecesOf(const QString &text)
     return pieces;
 }
 
+// What stands in double quotes, with its escapes as the letters that they mean: "Caf\xE9", "\u00e9", "\"".
+static QString unescaped(const QString &text)
+{
+    static const QRegularExpression escape(R"(\\(?:x([0-9A-Fa-f]{2})|u([0-9A-Fa-f]{4})|U([0-9A-Fa-f]{8})|(.)))");
+    static const QMap<QChar, QString> letters{{'n', "\n"}, {'t', "\t"}, {'r', "\r"}, {'0', ""}, {'_', "\u00a0"}, {'N', "\n"}, {'e', ""}};
+    QString plain;
+    qsizetype from = 0;
+    for (auto found = escape.globalMatch(text); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        plain += text.mid(from, match.capturedStart() - from);
+        from = match.capturedEnd();
+        if (const QString other = match.captured(4); !other.isEmpty())
+            plain += letters.value(other.front(), other);
+        else if (const char32_t letter = (match.captured(1) + match.captured(2) + match.captured(3)).toUInt(nullptr, 16);
+                 letter <= 0x10ffff)
+            plain += QString::fromUcs4(&letter, 1);
+    }
+    return plain + text.mid(from);
+}
+
 // A value as it is meant: out of its quotes, or without the comment behind it.
 static QString plain(const QString &written)
 {
-    static const QRegularExpression escape(R"(\\(["\\]))"), inSingleQuotes("^'((?:[^']|'')*+)'");
+    static const QRegularExpression inSingleQuotes("^'((?:[^']|'')*+)'");
     const QString value = Text::trimmedOfSpaces(written);
     if (const qsizetype end = value.startsWith('"') ? closingQuote(value, 0) : -1; end > 0)
-        return value.mid(1, end - 1).replace(escape, "\\1");
+        return unescaped(value.mid(1, end - 1));
     if (const QRegularExpressionMatch match = inSingleQuotes.match(value); match.hasMatch())
         return match.captured(1).replace("''", "'");
     return Text::trimmedOfSpaces(value.left(nextOutsideQuotes(value, " #")));
@@ -91,9 +111,34 @@ QStringList FrontmatterBlock::lines(const QString &key) const
     return entry == entries.end() ? QStringList() : entry->lines;
 }
 
+// A text that goes on below its key: folded (">"), literal ("|"), or in quotes over several lines. Nothing for all else.
+static std::optional<QString> longText(const QStringList &lines)
+{
+    static const QRegularExpression block("^[>|][-+0-9]*( +#.*)?$");
+    const QString first = Text::trimmedOfSpaces(afterColon(lines.value(0)));
+    const bool isBlock = block.match(first).hasMatch();
+    const QChar quote = first.isEmpty() ? QChar() : first.front();
+    const auto isOpen = [&] {
+        return quote == '"' ? closingQuote(first, 0) < 0 : quote == '\'' && QString(first).remove("''").count('\'') % 2 == 1;
+    };
+    if (!isBlock && !isOpen())
+        return {};
+    QString text = isBlock ? QString() : first;
+    for (const QString &line : lines.mid(1)) {
+        const QString words = line.trimmed();
+        if (words.isEmpty() || first.startsWith('|'))
+            text += text.isEmpty() ? "" : "\n";
+        else if (!text.isEmpty() && !text.endsWith('\n'))
+            text += ' ';
+        text += words;
+    }
+    return isBlock ? text.trimmed() : plain(text);
+}
+
 QString FrontmatterBlock::text(const QString &key) const
 {
-    return plain(afterColon(lines(key).value(0)));
+    const QStringList lines = FrontmatterBlock::lines(key);
+    return longText(lines).value_or(plain(afterColon(lines.value(0))));
 }
 
 QString FrontmatterBlock::text(const QString &key, const QString &part) const

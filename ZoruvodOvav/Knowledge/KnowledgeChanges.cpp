@@ -59,10 +59,11 @@ void Knowledge::change(const KnowledgeBundle &bundle, const std::function<std::o
             throw Failure("The " + current->title + " bundle is locked: nothing in it can be changed. Only the user can unlock it " +
                 "(/knowledge unlock " + current->key() + ").");
         keepWorkByHand(*current);
+        const QMap<QString, QString> before = indexedWords(*current);
         const std::optional<Change> done = work();
         if (!done)
             return;
-        refreshIndexes(*current);
+        refreshIndexes(*current, before);
         log(done->kind, done->line, *current, QDateTime::currentDateTime());
         snapshot(done->snapshot, done->author, *current);
     });
@@ -74,6 +75,15 @@ void Knowledge::markChanged(FrontmatterBlock &block, const QString &author)
     block.set("status", {isPerson(author) ? "status: stable" : "status: draft"});
     block.set("verified", {});
     block.set("timestamp", {});
+}
+
+// A mark that is there stays: part of the text may be from then.
+static void markRead(FrontmatterBlock &block, const Knowledge::Read &read)
+{
+    if (read.outside)
+        block.set("from_outside", {"from_outside: true"});
+    if (read.privately)
+        block.set("from_private", {"from_private: true"});
 }
 
 void Knowledge::writeDocument(const FrontmatterBlock &block, const QString &body, const QString &file, const KnowledgeBundle &bundle)
@@ -151,7 +161,7 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
     change(bundle, [&] {
         const std::optional<DocumentFile> file = Knowledge::file(id, bundle);
         const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
-        isNew = !old;
+        isNew = !file;
         FrontmatterBlock block = old ? old->block : FrontmatterBlock();
         const auto set = [&block](const QString &key, const QString &value) {
             block.set(key, value.isEmpty() ? QStringList() : QStringList(key + ": " + value));
@@ -170,13 +180,15 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
             set("stale_after", draft.staleAfter);
         }
         markChanged(block, author);
+        markRead(block, draft.read);
         writeDocument(block, draft.body, file ? nameOf(*file, bundle) : id + ".md", bundle);
         return std::optional(changeOf(isNew ? "Creation" : "Update", isNew ? "Add" : "Update", title, file ? file->id : id, author));
     });
     return isNew;
 }
 
-void Knowledge::edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author)
+void Knowledge::edit(
+    const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author, const Read &read)
 {
     const QString id = normalized(name);
     change(bundle, [&] {
@@ -198,6 +210,7 @@ void Knowledge::edit(const QString &name, const QString &old, const QString &tex
         if (block.text("type").isEmpty())
             block.set("type", {"type: Concept"});
         markChanged(block, author);
+        markRead(block, read);
         writeDocument(block, body, nameOf(file, bundle), bundle);
         return std::optional(changeOf("Update", "Update", titleOf(file), file.id, author));
     });

@@ -8,6 +8,12 @@ struct FrontmatterBlock;
 // is who makes it: "human:" and a name for a person; what anybody else writes is a draft until a person verifies it.
 namespace Knowledge {
 
+// What the author had read when it was written: whoever reads the document has read that, too.
+struct Read {
+    bool outside = false; // what others wrote
+    bool privately = false; // the user's private content
+};
+
 struct Draft {
     QString type{}; // "How-to"
     QString title{};
@@ -16,6 +22,7 @@ struct Draft {
     QStringList sources{};
     QString staleAfter{};
     QString body{};
+    Read read{};
 };
 
 // What is wrong with a new document's name: a sentence, or nothing.
@@ -24,7 +31,8 @@ std::optional<QString> problemWithName(const QString &id);
 // Adds a document (true), or replaces the one of that name.
 bool write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author);
 // Replaces a text that stands in the document once.
-void edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author);
+void edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author,
+    const Read &read = {});
 // Gives the document's title.
 QString remove(const QString &name, const KnowledgeBundle &bundle, const QString &author);
 // A document, or all drafts. Gives how many there were.

@@ -1,9 +1,12 @@
 #include "Knowledge/KnowledgeDocument.h"
 
 #include "Formats/Dates.h"
+#include "Formats/DecodedText.h"
 #include "Knowledge/BundleFolder.h"
 #include "Knowledge/FrontmatterBlock.h"
+#include "Platform/Failure.h"
 #include "Platform/FileCache.h"
+#include "Platform/Files.h"
 #include "Platform/Text.h"
 
 #include <QRegularExpression>
@@ -95,11 +98,16 @@ static QString titleFrom(const QString &id)
 
 std::optional<KnowledgeDocument> Knowledge::document(const DocumentFile &file)
 {
-    std::optional<QString> text = Files::textIfReadable(file.path);
-    if (!text)
+    QString text;
+    try {
+        const std::optional<QByteArray> bytes = Files::read(file.path);
+        if (!bytes)
+            return {};
+        text = decodedText(*bytes).replace("\r\n", "\n");
+    } catch (const Failure &) {
         return {};
-    text->replace("\r\n", "\n");
-    const auto [block, body] = FrontmatterBlock::split(*text).value_or(FrontmatterBlock::Document{{}, text->trimmed()});
+    }
+    const auto [block, body] = FrontmatterBlock::split(text).value_or(FrontmatterBlock::Document{{}, text.trimmed()});
     const QString title = block.text("title"), status = block.text("status").toLower();
     return KnowledgeDocument{.id = file.id,
         .type = block.text("type"),
@@ -110,7 +118,9 @@ std::optional<KnowledgeDocument> Knowledge::document(const DocumentFile &file)
         .generatedBy = block.text("generated", "by"),
         .staleAfter = block.text("stale_after"),
         .sources = block.sources(),
-        .body = body};
+        .body = body,
+        .isFromOutside = block.text("from_outside") == "true",
+        .isFromPrivate = block.text("from_private") == "true"};
 }
 
 QString Knowledge::normalized(const QString &name)

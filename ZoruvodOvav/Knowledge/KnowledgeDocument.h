@@ -15,6 +15,8 @@ struct KnowledgeDocument {
     FIELD(QString, staleAfter) // when to look at it again, as written
     FIELD(QStringList, sources)
     FIELD(QString, body)
+    FIELD(bool, isFromOutside) // its author had read what others wrote
+    FIELD(bool, isFromPrivate) // … or the user's private content
     Q_PROPERTY(bool isStale READ isStale)
     Q_PROPERTY(QString caution READ caution)
 public:

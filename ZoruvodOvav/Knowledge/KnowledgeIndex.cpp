@@ -17,8 +17,11 @@ namespace {
 
 struct IndexEntry {
     QString target; // the document's file name, or the folder's with a "/" behind it
-    QString line;
+    QString link;
+    QString words; // behind it
     bool isUsed = false;
+
+    QString line() const { return "* " + link + words; }
 };
 
 // What a folder's index has to name.
@@ -54,15 +57,14 @@ static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::Docume
         const QString name = file.path.section('/', -1);
         if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
             folders[folderOf(file.id)].documents.append(
-                {name, "* " + Knowledge::link(document->title, name) + Text::following(" - ", document->description)});
+                {name, Knowledge::link(document->title, name), Text::following(" - ", document->description)});
         for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
             ++counts[folder];
     }
     for (const auto &[path, count] : counts.asKeyValueRange()) {
         const QString name = path.section('/', -1);
         folders[path];
-        folders[folderOf(path)].folders.append(
-            {name + '/', "* " + Knowledge::link(name, name + '/') + " - " + Text::counted(count, "document")});
+        folders[folderOf(path)].folders.append({name + '/', Knowledge::link(name, name + '/'), " - " + Text::counted(count, "document")});
     }
     return folders;
 }
@@ -76,41 +78,69 @@ static QString targetOf(const QString &written)
     return target.startsWith("./") ? target.mid(2) : target;
 }
 
-// Whether it names something that the harness doesn't list, so that somebody must have put it there: a page, a heading, a picture, a
-// document of another folder.
-static bool isPeoplesOwn(const QString &target, const QString &folder, const QSet<QString> &files)
+QMap<QString, QString> Knowledge::indexedWords(const KnowledgeBundle &bundle)
 {
-    static const QRegularExpression elsewhere(R"(^([A-Za-z][\w+.-]*:|/|#|\.\./))");
-    return elsewhere.match(target).hasMatch() ||
-        files.contains(Knowledge::pathFrom(target.section('#', 0, 0), folder + "/index").toLower());
+    QMap<QString, QString> words;
+    for (const KnowledgeDocument &document : summaries(bundle))
+        words[document.id.toLower()] = Text::following(" - ", document.description);
+    return words;
 }
 
-// The old lines with their entries up to date. Those that they don't have are left in `entries`.
-static QStringList refreshed(const QStringList &old, QList<IndexEntry> &entries, const QString &folder, const QSet<QString> &files)
-{
-    static const QRegularExpression entryLine(R"(^\s*[*-] \[.*?\]\(([^)]+)\))");
-    QHash<QString, qsizetype> places;
-    for (qsizetype at = 0; at < entries.size(); ++at)
-        places.insert(entries[at].target, at);
-    QStringList lines;
-    for (const QString &line : old) {
-        const QRegularExpressionMatch match = entryLine.match(line);
-        const QString target = targetOf(match.captured(1));
-        if (const auto place = places.constFind(target); match.hasMatch() && place != places.cend()) {
-            if (!std::exchange(entries[*place].isUsed, true))
-                lines.append(entries[*place].line);
-            continue;
+namespace {
+
+// Brings the index of one folder up to date, line by line.
+struct IndexRefresh {
+    QList<IndexEntry> entries; // what it has to name; those that it doesn't yet are left in the end
+    const QString folder;
+    const QSet<QString> &files; // of the bundle, in small letters
+    const QMap<QString, QString> &before;
+
+    QStringList refreshed(const QStringList &old)
+    {
+        QStringList lines;
+        bool isCode = false;
+        for (const QString &line : old) {
+            if (Text::trimmedOfSpaces(line).startsWith("```"))
+                isCode = !isCode;
+            if (const std::optional<QString> kept = isCode ? line : refreshed(line))
+                lines.append(*kept);
         }
-        if (!match.hasMatch() || isPeoplesOwn(target, folder, files))
-            lines.append(line);
+        entries.removeIf([](const IndexEntry &entry) { return entry.isUsed; });
+        while (!lines.isEmpty() && Text::trimmedOfSpaces(lines.last()).isEmpty())
+            lines.removeLast();
+        return lines;
     }
-    entries.removeIf([](const IndexEntry &entry) { return entry.isUsed; });
-    while (!lines.isEmpty() && Text::trimmedOfSpaces(lines.last()).isEmpty())
-        lines.removeLast();
-    return lines;
+
+private:
+    std::optional<QString> refreshed(const QString &line)
+    {
+        static const QRegularExpression form(R"(^(\s*[*-] )\[(.*?)\]\(([^)]+)\)(.*)$)"), count(R"(^ - [\d,]+ documents?$)");
+        const QRegularExpressionMatch match = form.match(line);
+        if (!match.hasMatch())
+            return line;
+        const QString target = targetOf(match.captured(3)), rest = match.captured(4);
+        const QString id = Knowledge::pathFrom(target.section('#', 0, 0), folder + "/index").toLower();
+        const QString name = id.endsWith(".md") ? id.chopped(3) : id;
+        const auto entry = std::ranges::find(entries, target, &IndexEntry::target);
+        if (entry != entries.end()) {
+            if (std::exchange(entry->isUsed, true))
+                return rest.isEmpty() ? std::nullopt : std::optional(line);
+            const bool isOwn = rest.isEmpty() || count.match(rest).hasMatch() || rest == before.value(name, entry->words);
+            return isOwn ? entry->line() : match.captured(1) + entry->link + rest;
+        }
+        // What isn't there any more loses its link. A line of the harness's own goes whole.
+        static const QRegularExpression elsewhere(R"(^([A-Za-z][\w+.-]*:|/|#|\.\./))");
+        if (!id.endsWith(".md") || elsewhere.match(target).hasMatch() || files.contains(id))
+            return line;
+        if (rest.isEmpty() || rest == before.value(name))
+            return {};
+        return match.captured(1) + match.captured(2) + rest;
+    }
+};
+
 }
 
-void Knowledge::refreshIndexes(const KnowledgeBundle &bundle)
+void Knowledge::refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, QString> &before)
 {
     QSet<QString> files;
     for (const BundleFolder::File &file : BundleFolder::files(bundle.folder))
@@ -119,14 +149,15 @@ void Knowledge::refreshIndexes(const KnowledgeBundle &bundle)
         const QString name = folder.isEmpty() ? indexName : folder + '/' + indexName;
         const QString text = BundleFolder::text(bundle.folder, name).value_or("");
         const std::optional<FrontmatterBlock::Document> document = FrontmatterBlock::split(text);
-        QList<IndexEntry> entries = indexed.documents + indexed.folders;
-        QStringList lines = refreshed((document ? document->body : text).split('\n'), entries, folder, files);
+        IndexRefresh refresh{indexed.documents + indexed.folders, folder, files, before};
+        QStringList lines = refresh.refreshed((document ? document->body : text).split('\n'));
         if (std::ranges::none_of(lines, [](const QString &line) { return line.startsWith("# "); }))
             lines = QStringList{"# " + (folder.isEmpty() ? bundle.title : folder.section('/', -1)), ""} + lines;
-        if (const QString last = lines.last(); !entries.isEmpty() && !last.isEmpty() && !last.startsWith('*') && !last.startsWith('-'))
+        if (const QString last = lines.last();
+            !refresh.entries.isEmpty() && !last.isEmpty() && !last.startsWith('*') && !last.startsWith('-'))
             lines.append("");
-        for (const IndexEntry &entry : entries)
-            lines.append(entry.line);
+        for (const IndexEntry &entry : refresh.entries)
+            lines.append(entry.line());
         const QString top = folder.isEmpty() ? "---\nokf_version: \"0.2\"\n---\n\n" : "";
         BundleFolder::write(bundle.folder, name, (top + lines.join('\n') + '\n').toUtf8());
     }

@@ -2,13 +2,19 @@
 
 #include "Knowledge/KnowledgeBundle.h"
 
+#include <QMap>
+
 class QDateTime;
 
 // What a bundle says of itself, beside its documents: an index in each folder, and at the top the log of all changes.
 namespace Knowledge {
 
-// Brings the indexes up to date. The order of the entries and whatever else people wrote there stay.
-void refreshIndexes(const KnowledgeBundle &bundle);
+// What the indexes say of each document, by its name. It tells what the harness wrote there from what people did.
+QMap<QString, QString> indexedWords(const KnowledgeBundle &bundle);
+
+// Brings the indexes up to date. The order of the entries and all that people wrote there stay. `before` is what the indexes said until
+// the change.
+void refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, QString> &before = {});
 
 // Adds what happened to the log. `kind` is a word such as "Update".
 void log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time);

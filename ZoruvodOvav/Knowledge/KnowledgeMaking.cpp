@@ -25,16 +25,28 @@ static KnowledgeBundle made(const KnowledgeBundle &settings, const std::optional
     KnowledgeBundle bundle = settings;
     Knowledge::oneAtATime.run([&] {
         throwIfCancelled();
-        bundle.folder = Files::resolved(Knowledge::newFolder(bundle.title, project));
-        bundle.handle = bundle.folder.section('/', -1);
+        const QString folder = Files::resolved(Knowledge::newFolder(bundle.title, project)), around = folder.section('/', 0, -2);
+        bundle.handle = folder.section('/', -1);
         if (project)
             bundle.project = project->handle;
+        // Nobody takes a half for the whole, even when the program ends in the middle.
+        bundle.folder = around + "/.making-" + bundle.handle;
+        QDir(bundle.folder).removeRecursively();
         try {
+            Files::makeFolder(bundle.folder);
             fill(bundle);
+            if (!QDir().rmdir(folder) || !QDir().rename(bundle.folder, folder))
+                throw Failure("The bundle's folder couldn't be put in its place.");
         } catch (...) {
             QDir(bundle.folder).removeRecursively();
+            QDir().rmdir(folder);
             throw;
         }
+        bundle.folder = folder;
+        // Whoever could read an earlier bundle of this name, whose folder is gone, wasn't given this one.
+        Knowledge::changeAttachments([&](QList<Knowledge::Attachment> &attachments) {
+            attachments.removeIf([&](const Knowledge::Attachment &attachment) { return attachment.bundle == bundle.key(); });
+        });
     });
     return bundle;
 }
@@ -142,6 +154,7 @@ Knowledge::BroughtIn Knowledge::bringIn(const QString &path, const std::optional
             Files::makeFolder((bundle.folder + '/' + name).section('/', 0, -2));
             Files::copy(root + '/' + name, bundle.folder + '/' + name);
         }
+        snapshot("Keep the bundle as it came", author, bundle);
         begin(bundle, "Import", "Brought in from " + given.fileName() + ", by " + author + '.', "Bring in the bundle", author);
     });
     return {bundle, problems(bundle).breaks};

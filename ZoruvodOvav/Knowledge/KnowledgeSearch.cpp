@@ -181,8 +181,9 @@ QList<Knowledge::Hit> Knowledge::search(
     std::vector<double> covered(found.size());
     for (const Term &term : asked) {
         const bool isLong = Text::count(term.word) >= 4;
+        const QStringList stems = Words::stems(term.word) + QStringList{term.stem};
         std::vector<char> passing = vocabulary().passing([&](const Term &other) {
-            return other.word == term.word || other.stem == term.stem || (isLong && other.word.startsWith(term.word));
+            return other.word == term.word || stems.contains(other.stem) || (isLong && other.word.startsWith(term.word));
         });
         std::vector<double> all(found.size());
         const auto weigh = [&] {

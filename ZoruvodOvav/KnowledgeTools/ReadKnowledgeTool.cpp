@@ -1,5 +1,6 @@
 #include "KnowledgeTools/ReadKnowledgeTool.h"
 
+#include "Formats/DecodedText.h"
 #include "Formats/Documents/PDFText.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/BundleFolder.h"
@@ -16,7 +17,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
-static constexpr qsizetype mostAssets = 6, mostSources = 12, mostText = 30'000;
+static constexpr qsizetype mostAssets = 6, mostSources = 12, mostText = 30'000, mostOfDocument = 100'000;
 
 const ToolDefinition &ReadKnowledgeTool::definition() const
 {
@@ -105,7 +106,16 @@ static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeB
         const std::optional<KnowledgeAsset> asset = Knowledge::asset(link.name, bundle);
         assets.append("- " + (asset ? ReadKnowledgeTool::line(*asset) : link.name + ": linked here, but not in the bundle"));
     }
-    QString text = lines.join('\n') + "\n\n" + document.body;
+    QString text = lines.join('\n') + "\n\n" + Text::first(document.body, mostOfDocument);
+    if (Text::isLongerThan(document.body, mostOfDocument)) {
+        // read_file counts the settings at the top, too.
+        const QString path = Knowledge::file(document.id, bundle).value_or(Knowledge::DocumentFile()).path;
+        const QString whole = decodedText(Files::existing(path)).replace("\r\n", "\n"), start = Text::first(document.body, mostOfDocument);
+        const qsizetype line = whole.left(whole.indexOf(start.left(200)) + start.size()).count('\n') + 1;
+        text += QString("\n\n(This is its beginning. read_file has the rest: %1, from line %2 on.)")
+                    .arg(PathPattern::abbreviated(path))
+                    .arg(line);
+    }
     if (!assets.isEmpty())
         text += QString("\n\n---\n\nAssets this document links to (%1). None is shown here: to get any, call read_knowledge with this "
                         "bundle and assets.\n")
@@ -113,7 +123,9 @@ static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeB
             assets.join('\n');
     return {.text = text,
         .summary = place + (document.status == "stable" ? QString() : " · " + document.status) +
-            (assets.isEmpty() ? QString() : " · " + Text::counted(assets.size(), "asset"))};
+            (assets.isEmpty() ? QString() : " · " + Text::counted(assets.size(), "asset")),
+        .outsideContent = document.isFromOutside,
+        .privateContent = document.isFromPrivate};
 }
 
 static ToolOutput missing(const QString &name, const KnowledgeBundle &bundle)
@@ -236,5 +248,10 @@ ToolOutput ReadKnowledgeTool::run(const QString &input, const ToolContext &conte
                 BundleFolder::text(bundle.folder, Knowledge::normalized(name.endsWith('/') ? name + "index" : name) + ".md"))
             return {.text = *text, .summary = bundle.key() + " · " + name};
     const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle);
-    return document ? documentOf(*document, bundle) : missing(name, bundle);
+    if (document)
+        return documentOf(*document, bundle);
+    // The name of a folder means its index.
+    if (const std::optional<QString> text = BundleFolder::text(bundle.folder, Knowledge::normalized(name) + "/index.md"))
+        return {.text = *text, .summary = bundle.key() + " · " + name};
+    return missing(name, bundle);
 }

@@ -61,8 +61,12 @@ ToolOutput SearchKnowledgeTool::run(const QString &input, const ToolContext &con
 
     const QString query = text("query"), type = text("type"), tag = text("tag");
     QStringList documents, assets, keys;
-    for (const Knowledge::Hit &hit : Knowledge::search(query, bundles, type, tag, 10))
+    bool isFromOutside = false, isFromPrivate = false;
+    for (const Knowledge::Hit &hit : Knowledge::search(query, bundles, type, tag, 10)) {
         documents.append(lineOf(hit));
+        isFromOutside |= hit.document.isFromOutside;
+        isFromPrivate |= hit.document.isFromPrivate;
+    }
     if (type.isEmpty() && tag.isEmpty())
         for (const auto &[bundle, asset] : Knowledge::searchAssets(query, bundles, 5))
             assets.append("- " + bundle.key() + " · " + ReadKnowledgeTool::line(asset));
@@ -72,7 +76,9 @@ ToolOutput SearchKnowledgeTool::run(const QString &input, const ToolContext &con
     if (!documents.isEmpty())
         return {.text = "Found, best first:\n\n" + documents.join('\n') + "\n\nRead one with read_knowledge (its bundle and its name)." +
                 assetPart,
-            .summary = QString::number(documents.size()) + " found"};
+            .summary = QString::number(documents.size()) + " found",
+            .outsideContent = isFromOutside,
+            .privateContent = isFromPrivate};
     if (!assets.isEmpty())
         return {.text = "No document in " + keys.join(", ") + " has “" + query + "”." + assetPart,
             .summary = Text::counted(assets.size(), "asset") + " found"};

@@ -62,7 +62,12 @@ QString WriteKnowledgeTool::summary(const QString &input) const
     return parts.join(" · ");
 }
 
-static ToolOutput writeDocument(const Json &fields, const KnowledgeBundle &bundle, const QString &author)
+static Knowledge::Read readBy(const ToolContext &context)
+{
+    return {context.outsideContent->outside(), context.outsideContent->privately()};
+}
+
+static ToolOutput writeWhole(const Json &fields, const KnowledgeBundle &bundle, const QString &author, const Knowledge::Read &read)
 {
     const auto text = [&](const char *name) { return TaskTools::text(fields, name); };
     const auto texts = [&](const char *name) { return JsonObject::texts(fields, name).value_or(QStringList()); };
@@ -72,7 +77,8 @@ static ToolOutput writeDocument(const Json &fields, const KnowledgeBundle &bundl
         .tags = texts("tags"),
         .sources = texts("sources"),
         .staleAfter = text("stale_after"),
-        .body = JsonObject::text(fields, "content").value_or("")};
+        .body = JsonObject::text(fields, "content").value_or(""),
+        .read = read};
     const QString name = text("document"), id = Knowledge::normalized(name), key = bundle.key();
     const bool isNew = Knowledge::write(draft, name, bundle, author);
     return {.text = (isNew ? "Added " : "Replaced ") + id + " in " + key +
@@ -80,10 +86,11 @@ static ToolOutput writeDocument(const Json &fields, const KnowledgeBundle &bundl
         .summary = key + " · " + id + (isNew ? " added" : " replaced")};
 }
 
-static ToolOutput changePart(const Json &fields, const QString &old, const KnowledgeBundle &bundle, const QString &author)
+static ToolOutput changePart(
+    const Json &fields, const QString &old, const KnowledgeBundle &bundle, const QString &author, const Knowledge::Read &read)
 {
     const QString id = Knowledge::normalized(TaskTools::text(fields, "document")), key = bundle.key();
-    Knowledge::edit(id, old, JsonObject::text(fields, "new_text").value_or(""), bundle, author);
+    Knowledge::edit(id, old, JsonObject::text(fields, "new_text").value_or(""), bundle, author, read);
     return {
         .text = "Changed " + id + " in " + key + ". It's a draft until the user verifies it.", .summary = key + " · " + id + " changed"};
 }
@@ -197,6 +204,6 @@ ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &cont
             return keepAsset(fields, bundle, context);
         const QString author = CreationTools::author(context);
         const std::optional<QString> old = JsonObject::text(fields, "old_text");
-        return old ? changePart(fields, *old, bundle, author) : writeDocument(fields, bundle, author);
+        return old ? changePart(fields, *old, bundle, author, readBy(context)) : writeWhole(fields, bundle, author, readBy(context));
     });
 }

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-
 // All that is read of the disk at once.
 struct BundleReader::Reading {
     std::optional<KnowledgeBundle> bundle; // absent: it isn't in the workspace any more
@@ -196,15 +195,21 @@ void BundleReader::follow(const QString &link)
 {
     const QUrl address(link);
     const auto target = BundleContents::target(address, trail().shown);
-    if (std::holds_alternative<BundleContents::Outside>(target)) {
-        Links::open(link);
-    } else if (const auto *file = std::get_if<BundleContents::File>(&target)) {
-        if (const QString path = files().files.value(file->name.toLower()); !path.isEmpty())
-            emit looked(path);
-    } else {
-        const QString id = std::get<BundleContents::Document>(target).id;
-        const auto isMeant = [&](const KnowledgeDocument &document) { return document.id.compare(id, Qt::CaseInsensitive) == 0; };
-        if (const auto document = std::ranges::find_if(documents_, isMeant); document != documents_.end())
-            show(document->id);
-    }
+    if (std::holds_alternative<BundleContents::Outside>(target))
+        return Links::open(link);
+    const auto *file = std::get_if<BundleContents::File>(&target);
+    if (const QString path = file ? files().files.value(file->name.toLower()) : QString(); !path.isEmpty())
+        return emit looked(path);
+    // Other programs leave the ending out, or name a folder: that leads to what it begins with.
+    const QString id = file ? file->name : std::get<BundleContents::Document>(target).id;
+    const auto first = [&](const auto &isMeant) {
+        const auto document = std::ranges::find_if(documents_, isMeant);
+        return document == documents_.end() ? QString() : document->id;
+    };
+    QString found = first([&](const KnowledgeDocument &document) { return document.id.compare(id, Qt::CaseInsensitive) == 0; });
+    const QString folder = id.endsWith("/index", Qt::CaseInsensitive) ? id.chopped(5) : id + '/';
+    if (found.isEmpty() && !id.isEmpty())
+        found = first([&](const KnowledgeDocument &document) { return document.id.startsWith(folder, Qt::CaseInsensitive); });
+    if (!found.isEmpty())
+        show(found);
 }
