@@ -39,7 +39,7 @@ ScrollArea {
                 width: parent.width / (others.count + 1)
                 text: "Pellar"
                 symbol: "macwindow"
-                fill: Theme.ramp(Theme.purple, Theme.isLight ? "#5856D6" : "#5E5CE6")
+                fill: Theme.ramp(Theme.purple, Theme.indigo)
                 onClicked: page.mainWanted()
             }
             Repeater {

@@ -39,6 +39,7 @@ QtObject {
     readonly property color teal: isLight ? "#2A9FB8" : "#40C8E0"
     readonly property color cyan: isLight ? "#2C9BD6" : "#64D2FF"
     readonly property color blue: isLight ? "#1F74E8" : "#3D94FF"
+    readonly property color indigo: isLight ? "#5856D6" : "#5E5CE6"
     readonly property color purple: isLight ? "#A24BD0" : "#BF5AF2"
 
     // Fills and edges that change from top to bottom: for a Plate.

@@ -3,6 +3,7 @@
 #include "Browser/BrowserWindows.h"
 #include "Chat/ChatWindows.h"
 #include "Hub/CommsWindows.h"
+#include "Research/ResearchWindows.h"
 #include "Sessions/Saved/SessionStore.h"
 
 using Who = PersonnelChoice::Kind;
@@ -95,6 +96,11 @@ static const QMap<QString, Listing> &allListings()
             [](WorkspaceState &window) {
                 window.set_panel(ToolbarPanel::None);
                 window.set_area(SidebarArea::Projects);
+            }},
+        {"knowledge",
+            [](WorkspaceState &window) {
+                window.set_panel(ToolbarPanel::None);
+                ResearchWindows::shared().showKnowledge();
             }},
     };
     return all;
@@ -193,7 +199,8 @@ void Navigation::openConversation(Conversation *chat)
         state_->personnel()->adopt(std::move(released), *agent);
         return;
     }
-    if (!ChatWindows::shared().comeForward(chat) && !BrowserWindows::shared().comeForward(chat))
+    if (!ChatWindows::shared().comeForward(chat) && !BrowserWindows::shared().comeForward(chat) &&
+        !ResearchWindows::shared().comeForward(chat))
         CommsWindows::shared().show(chat);
 }
 

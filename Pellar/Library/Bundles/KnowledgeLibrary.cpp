@@ -1,5 +1,6 @@
 #include "Library/Bundles/KnowledgeLibrary.h"
 
+#include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Text.h"
 #include "Records/Project.h"
@@ -57,9 +58,8 @@ std::optional<KnowledgeBundle> KnowledgeLibrary::bundle(const QString &key)
 
 std::optional<ListedBundle> KnowledgeLibrary::bundleOfDive(const QString &folder)
 {
-    const QString key = JsonObject::text(RecordFile::json(folder + "/plan.json"), "bundle").value_or("");
-    const std::optional<KnowledgeBundle> bundle = KnowledgeLibrary::bundle(key);
-    return bundle ? std::optional(listed(*bundle, projectOf(key))) : std::nullopt;
+    const std::optional<KnowledgeBundle> bundle = DeepDive::bundleOf(RecordFile::json(folder + "/plan.json"));
+    return bundle ? std::optional(listed(*bundle, projectOf(bundle->key()))) : std::nullopt;
 }
 
 void KnowledgeLibrary::refresh()

@@ -30,7 +30,8 @@ QList<DeepDive::Planned> DeepDive::planned(const Json &plan)
     QList<Planned> planned;
     for (const Json &document : SharedChecks::items(plan, "documents"))
         if (const QString name = Knowledge::normalized(SharedChecks::text(document, "name")); !name.isEmpty())
-            planned.append({name, JsonObject::boolean(document, "revises").value_or(false)});
+            planned.append({name, JsonObject::boolean(document, "revises").value_or(false),
+                JsonObject::text(document, "title").value_or(name)});
     return planned;
 }
 

@@ -24,6 +24,7 @@ std::optional<KnowledgeBundle> bundleOf(const Json &plan);
 struct Planned {
     QString name;
     bool revises = false; // the bundle had it before
+    QString title{}; // or its name again
     bool operator==(const Planned &) const = default;
 };
 // The documents of a plan that have a name.

@@ -1,0 +1,175 @@
+#include "Research/ResearchRoom.h"
+#include "Screen.h"
+#include "Sessions/MainChat.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Sessions.h"
+
+class ResearchTest : public Sessions {
+protected:
+    ResearchTest()
+    {
+        within([&] { Agents::setChiefOfStaff(true, ada); });
+    }
+
+    Creation start(const QString &title)
+    {
+        return within([&] { return Creations::start(*Blueprints::named("deep-dive"), title, Creations::folder()); });
+    }
+    void finish(const Creation &run, const QStringList &stages)
+    {
+        Creations::change(run, [&](Creation &now) {
+            for (const QString &stage : stages)
+                now.finished[stage] = run.created;
+        });
+    }
+    void log(const Creation &run, const QString &session) const
+    {
+        ActivityLog{place.folder + "/logs"}.add("tool", session,
+            {{"tool", "Create"}, {"input", ""}, {"summary", "Started " + run.handle + ": stage 1 of 4, direction"}, {"succeeded", true}});
+    }
+
+    static bool refresh(ResearchDesk &desk)
+    {
+        bool wasRead = false;
+        const auto note = QObject::connect(&desk, &ResearchDesk::wasRead, [&] { wasRead = true; });
+        desk.refresh();
+        const bool isThere = QTest::qWaitFor([&] { return wasRead; });
+        QObject::disconnect(note);
+        return isThere;
+    }
+    static QStringList listed(ResearchDesk &desk)
+    {
+        QStringList lines;
+        for (const ResearchItem &item : desk.items()->rows())
+            lines.append(item.heading + '/' + item.title + '/' + item.detail);
+        return lines;
+    }
+    static QStringList shown(ResearchDesk &desk)
+    {
+        QStringList lines;
+        for (const ResearchStep &step : desk.steps()->rows())
+            lines.append(QString(step.isDone() ? "+" : step.isCurrent() ? ">" : "-") + step.title + ": " + step.detail);
+        return lines;
+    }
+};
+
+TEST_F(ResearchTest, TellsHowFarARunIs)
+{
+    const Creation run = start("Type");
+    finish(run, {"direction", "plan"});
+    const QString plan = "creations/type/plan.json";
+    write(plan, R"({"bundle":"Type","documents":[{"name":"Kerning.md","title":"Space between letters"},{"name":"print/ink"},{"name":"lead"}]})");
+    write("knowledge/type/bundle.json", "{}");
+    write("knowledge/type/kerning.md", "# Kerning");
+    write("knowledge/type/other/lead.md", "# Lead"); // not where it was planned
+    ResearchDesk desk(place);
+    ASSERT_TRUE(refresh(desk));
+    desk.choose(run.folder);
+    EXPECT_EQ(shown(desk),
+        (QStringList{"+Direction agreed: The subject, what it's for, its questions and how deep to go", "+Plan agreed: 3 documents planned",
+            ">Investigation: 1 of 3 documents written", "-Review agreed: What's solid, what's thin and what wasn't found",
+            "-In the library: The knowledge bundle, for your agents to search and read"}));
+    EXPECT_EQ(desk.steps()->rows()[2].parts[0], (ResearchPart{"Space between letters", true}));
+
+    write("knowledge/type/print/ink.md", "# Ink");
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_EQ(desk.steps()->rows()[2].detail, "2 of 3 documents written");
+    finish(run, {"investigation", "review"});
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_EQ(listed(desk)[1], "Finished/Type/Finished");
+    EXPECT_EQ(desk.research()->bundle, "type");
+
+    write(plan, "{");
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_EQ(listed(desk)[1], "Under Way/Type/Step 5 of 5: adding it to the library");
+    QDir(run.folder).removeRecursively();
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_EQ(desk.chosen(), "");
+    EXPECT_EQ(shown(desk)[0].left(1), "-");
+}
+
+// Its first turn may take an hour: the chat is saved only after that.
+TEST_F(ResearchTest, GoesOnInTheChatInWhichItWasBegun)
+{
+    ResearchDesk desk(place);
+    desk.wanted()->answer("Subject", "\n Kerning \nin print");
+    write("notes.txt", "Read me");
+    desk.wanted()->given()->add({workspace.filePath("notes.txt")});
+    desk.begin();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    EXPECT_EQ(listed(desk).mid(1), QStringList("Under Way/Kerning/Starting…"));
+    EXPECT_EQ(shown(desk)[0].left(1), ">");
+    EXPECT_TRUE(desk.wanted()->answers().isEmpty());
+    const QPointer<Conversation> chat = desk.chat();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return chat->live() && !chat->isBusy(); }, 20000));
+    EXPECT_TRUE(chat->transcript().entries().first().text.contains("Subject:\nKerning \nin print\n"));
+    EXPECT_TRUE(chat->transcript().entries().first().text.contains("/notes.txt"));
+
+    const Creation run = start("Letters");
+    log(run, chat->live()->id());
+    int changes = 0;
+    QObject::connect(&desk, &ResearchDesk::chatChanged, [&] { ++changes; });
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_EQ(listed(desk).mid(1), QStringList("Under Way/Letters/Step 1 of 5: agreeing the direction"));
+    EXPECT_EQ(desk.chosen(), run.folder);
+    EXPECT_EQ(desk.chat(), chat);
+    EXPECT_EQ(changes, 0); // what is being written there stays
+
+    const QString session = chat->live()->id();
+    chat->close();
+    EXPECT_EQ(desk.chat(), nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !chat; }));
+    ASSERT_TRUE(refresh(desk));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; })); // it is saved
+    EXPECT_FALSE(desk.isChatGone());
+    desk.chat()->close();
+    within([&] { SessionStore().remove(session); });
+    ASSERT_TRUE(refresh(desk));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.isChatGone(); }));
+}
+
+TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
+{
+    const Creation run = start("Kerning");
+    log(run, MainChats::id);
+    within([&] {
+        MainChats::record(ada).add({{.kind = ChatRecord::Entry::Kind::Tool,
+            .text = "Started kerning: stage 1 of 4, direction",
+            .at = QDateTime::currentDateTimeUtc(),
+            .tool = "Create",
+            .succeeded = true}});
+    });
+    ResearchDesk desk(place);
+    ASSERT_TRUE(refresh(desk));
+    desk.choose(run.folder);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    EXPECT_EQ(desk.chat()->place(), (InboxPlace{InboxPlace::Kind::AgentMain, "ada"}));
+}
+
+TEST_F(ResearchTest, KeepsWhatWasTypedWhileAnotherRunIsLookedAt)
+{
+    const Creation run = start("Kerning");
+    finish(run, {"direction", "plan", "investigation", "review"});
+    write("creations/kerning/plan.json", R"({"bundle":"kerning"})");
+    write("knowledge/kerning/bundle.json", R"({"title":"All about kerning"})");
+    {
+        ResearchRoom room(place);
+        Screen screen("Research/ResearchView", {{"room", QVariant::fromValue(&room)}}, {1240, 780});
+        const auto comes = [&](const char *name) { return QTest::qWaitFor([&] { return screen.named(name) != nullptr; }); };
+        ASSERT_TRUE(comes("All about kerning"));
+        screen.press("Research");
+        ASSERT_TRUE(comes("Start Research"));
+        EXPECT_FALSE(screen.named("Start Research")->isEnabled());
+        screen.type("Tea");
+        EXPECT_TRUE(screen.named("Start Research")->isEnabled());
+        ASSERT_TRUE(comes("Kerning"));
+        screen.press("Kerning");
+        EXPECT_TRUE(comes("Its Chat Isn't Kept"));
+        EXPECT_TRUE(comes("5 of 5"));
+        screen.press("Open Bundle");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return room.toolbox()->bundle() != nullptr; }));
+        EXPECT_EQ(room.tab(), ResearchRoom::Knowledge);
+    }
+    ResearchDesk next(place); // after the program has ended
+    EXPECT_EQ(next.wanted()->answers()["Subject"], "Tea");
+}
