@@ -1,3 +1,4 @@
+#include "FullDisk.h"
 #include "MediaToolTest.h"
 #include "MediaTools/ClipOrders.h"
 #include "Platform/DataFolder.h"
@@ -97,4 +98,20 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
     EXPECT_EQ(vendors.book().size(), 1);
     RunningWork::end(film.folder);
     Workspaces::remove(film, DataFolder::path());
+}
+
+TEST_F(ClipTools, AreSavedAndCountedWhenThereIsRoomAgain)
+{
+    vendors.secondsForAClip = 0.5;
+    std::optional<FullDisk> full;
+    Task made([&] { return call("generate_video", clip); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return vendors.book().size() == 1; }));
+    full.emplace();
+    const QString said = made.get().text;
+    full.reset();
+    EXPECT_TRUE(said.startsWith("It was made, but couldn't be saved at ")) << qPrintable(said);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return contents("clips/01.mp4") != "none" && spent() > 0; }));
+    EXPECT_NEAR(spent(), 0.06, 0.001);
+    EXPECT_TRUE(call("generate_video", clip).text.contains("wasn't paid for again"));
+    EXPECT_EQ(vendors.book().size(), 1);
 }

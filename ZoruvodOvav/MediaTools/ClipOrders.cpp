@@ -185,27 +185,36 @@ private:
 
 }
 
-// Counts a clip once, even when the program is killed meanwhile: from what was spent before, the next run sees whether it was done. Only
-// one clip is counted at a time.
+// Counts a clip once, even when the program is killed meanwhile: from what was spent before, the next run sees whether it was done. On a
+// full disk it isn't, and has to be tried again.
 static void count(const QString &call)
 {
+    static std::mutex oneAtATime;
+    const std::lock_guard lock(oneAtATime);
     Book &book = Book::shared();
     const QString spending = Workspaces::current().folder + "/spending.json";
     const std::optional<Order> order = book.order(call);
     if (!order || order->isCounted)
         return;
-    const double now = Spending::spent(order->model, spending), before = order->spentBefore.value_or(now);
+    const auto spent = [&] { return Spending::spent(order->model, spending); };
+    const double before = order->spentBefore.value_or(spent()), after = before + order->cost / 2;
     book.change(call, [&](Order &order) { order.spentBefore = before; });
-    if (now < before + order->cost / 2)
+    if (spent() < after)
         Spending::add(order->cost, order->model, "video", spending);
-    book.change(call, [](Order &order) { order.isCounted = true; });
+    const bool isCounted = spent() >= after;
+    book.change(call, [&](Order &order) {
+        order.isCounted = isCounted;
+        if (!isCounted)
+            order.spentBefore.reset(); // other clips may be counted first
+    });
 }
 
 // Fetches it as often as it takes. Those who wait hear the first time what the trouble is.
 static PaidWork::Made fetch(const Order &order, const std::function<QString()> &key, PaidWork &work)
 {
     Book &book = Book::shared();
-    for (;; sleepFor(1min)) {
+    for (std::chrono::minutes pause;; sleepFor(pause)) {
+        pause = 1min;
         try {
             const VideoResult clip = XAIVideos::fetch(
                 order.id, order.seconds, key(), [&](const QString &line) { work.tell(line); }, ClipOrders::patience);
@@ -219,8 +228,9 @@ static PaidWork::Made fetch(const Order &order, const std::function<QString()> &
         } catch (const VideoFailure &) {
             book.remove(order.call);
             throw;
-        } catch (const Failure &) { // the key can't be had
+        } catch (const Failure &) { // the key can't be had; the keyring may ask the user about it each time
             work.letGo(std::current_exception());
+            pause = 30min;
         }
         if (order.isOld()) {
             book.remove(order.call);
@@ -242,6 +252,8 @@ static PaidWork::Order workOn(const QString &call, const QString &model, double 
                     order.file = file;
                     order.isSaved = isThere;
                 });
+                if (isThere)
+                    count(call);
             }};
 }
 
@@ -306,19 +318,23 @@ void ClipOrders::answered(const QString &call)
         Book::shared().answered(*order);
 }
 
+// One workspace.
+static void goOn(const std::function<QString(const Model &)> &apiKey)
+{
+    if (!QFileInfo::exists(Book::file()))
+        return;
+    Book::shared().change([](Orders &orders) { orders.removeIf([](const Order &order) { return order.isOld(); }); });
+    const Orders orders = Book::shared().orders();
+    for (const Order &order : orders)
+        if (order.spentBefore)
+            count(order.call);
+    for (const Order &order : orders)
+        if (!order.isSaved)
+            PaidWork::begin(workOn(order, apiKey));
+}
+
 void ClipOrders::settle(const std::function<QString(const Model &)> &apiKey)
 {
     for (const Workspace &workspace : Workspaces::discover(DataFolder::path()))
-        Workspaces::within(workspace, [&] {
-            if (!QFileInfo::exists(Book::file()))
-                return;
-            Book::shared().change([](Orders &orders) { orders.removeIf([](const Order &order) { return order.isOld(); }); });
-            const Orders orders = Book::shared().orders();
-            for (const Order &order : orders)
-                if (order.spentBefore)
-                    count(order.call);
-            for (const Order &order : orders)
-                if (!order.isSaved)
-                    PaidWork::begin(workOn(order, apiKey));
-        });
+        troubleWith([&] { Workspaces::within(workspace, [&] { goOn(apiKey); }); }); // the others go on all the same
 }

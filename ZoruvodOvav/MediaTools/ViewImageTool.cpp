@@ -52,10 +52,10 @@ static ToolOutput drawing(const QString &file, const std::optional<QRectF> &regi
         own != folders.end())
         ground = *own;
     try {
-        const QSize size = SVGPicture::size(Files::existingText(file)).toSize();
+        const QSizeF size = SVGPicture::size(Files::existingText(file));
         const QByteArray picture =
             SVGPicture::picture(file, ground, edge, region.value_or(QRectF(0, 0, 1, 1)), ImageTools::mayRead(context));
-        const QString facts = QString("%1×%2").arg(size.width()).arg(size.height());
+        const QString facts = QString("%1×%2").arg(int(size.width())).arg(int(size.height()));
         return {.text = path + ", an svg of " + facts + ", drawn here as a picture" + noteOn(region) +
                 ". To change it, edit the file: it's text.",
             .summary = path + " · " + facts + " · svg",
