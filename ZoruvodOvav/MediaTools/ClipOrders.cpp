@@ -297,8 +297,10 @@ PaidWork::Result ClipOrders::get(const VideoPlan &plan, const ToolContext &conte
             .cost = request.cost(),
             .seconds = request.seconds,
             .at = QDateTime::currentDateTimeUtc()};
-        Book::shared().remove(call); // an earlier clip of the same call, which has its answer
-        Book::shared().change([&](Orders &orders) { orders.append(order); });
+        Book::shared().change([&](Orders &orders) {
+            orders.removeIf([&](const Order &earlier) { return earlier.call == call; }); // it has its answer
+            orders.append(order);
+        });
         return fetch(order, key, work);
     };
     return PaidWork::run(work, context, &oneAtATime);
