@@ -1,6 +1,8 @@
 #include "Connectors/Calls.h"
-#include "Connectors/MailAccounts.h"
+#include "Platform/Files.h"
+#include "Platform/Programs/Programs.h"
 
+#include <QDir>
 #include <benchmark/benchmark.h>
 
 // A home of 100,000 files, 20 of which are called "Needle".
@@ -39,24 +41,3 @@ static void findWithFind(benchmark::State &state)
             state.SkipWithError("something else was found");
 }
 BENCHMARK(findWithFind)->Name("the same with find -iname")->Unit(benchmark::kMillisecond)->UseRealTime();
-
-// The second time, and all after it. The first looks through the whole mailbox.
-static void listLetters(benchmark::State &state)
-{
-    static QProcess &bus = *new QProcess;
-    static const MailAccounts &accounts = [&]() -> const MailAccounts & {
-        const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
-        bus.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
-        bus.start("dbus-daemon", {"--session", "--nofork", "--nopidfile", "--address=" + address});
-        while (!QFile::exists(address.section('=', 1)))
-            sleepFor(std::chrono::milliseconds(10));
-        Programs::run({.program = "gnome-keyring-daemon", .arguments = {"--unlock", "--components=secrets"}, .input = "password"});
-        return *new MailAccounts({"100", "30000"});
-    }();
-    const QString mailbox = QString::number(state.range(0));
-    const Json input{{"mailbox", mailbox}, {"account", "Work"}};
-    (void)accounts;
-    called("mail", "list_messages", input);
-    call(state, "mail", "list_messages", input, "20 of " + mailbox + " messages");
-}
-BENCHMARK(listLetters)->Name("the newest letters of")->Arg(100)->Arg(30'000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -165,6 +165,26 @@ TEST_F(Calendars, KeepReminders)
     });
 }
 
+// Two as other programs write them, with and without a start.
+TEST_F(Calendars, MoveARepeatingReminderToItsNextDate)
+{
+    withDesktop([] {
+        const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/tasks/system";
+        QDir().mkpath(folder);
+        Files::write(folder + "/tasks.ics",
+            "BEGIN:VCALENDAR\nVERSION:2.0\nPRODID:x\nBEGIN:VTODO\nUID:rent\nSUMMARY:Rent\nDUE;VALUE=DATE:20261101\nRRULE:FREQ=MONTHLY\n"
+            "END:VTODO\nBEGIN:VTODO\nUID:bins\nSUMMARY:Bins\nDTSTART:20261022T070000Z\nDUE:20261022T080000Z\nRRULE:FREQ=WEEKLY;COUNT=2\n"
+            "END:VTODO\nEND:VCALENDAR\n");
+        const auto tickOff = [](const QString &id) {
+            const QString text = remind("update_reminder", {{"id", "system-task-list/" + id}, {"done", true}}).text;
+            return titles(text).value(0) + ' ' + line(text, "due");
+        };
+        EXPECT_EQ(tickOff("rent"), "Rent Tue, Dec 1, 2026 (overdue)");
+        EXPECT_EQ(tickOff("bins"), "Bins Thu, Oct 29, 2026, 08:00 (overdue)");
+        EXPECT_EQ(tickOff("bins"), "Bins (done) Thu, Oct 29, 2026, 08:00"); // it was the last
+    });
+}
+
 TEST_F(Calendars, KeepNotes)
 {
     withDesktop([] {

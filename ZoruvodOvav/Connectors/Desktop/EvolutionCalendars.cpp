@@ -629,9 +629,17 @@ void EvolutionCalendars::apply(const CalendarChange &change, const Component &co
             i_cal_component_take_property(raw, i_cal_property_new_priority(*change.priority));
     }
     if (change.isDone == true && i_cal_component_get_status(raw) != I_CAL_STATUS_COMPLETED) {
+        // A repeating one moves to its next date, which is reckoned from its start. Some programs give it only a due time.
+        Form form;
+        const std::optional<QDateTime> due = moment(raw, I_CAL_DUE_PROPERTY, client, &form);
+        const bool lacksStart = due && properties(raw, I_CAL_DTSTART_PROPERTY).isEmpty();
+        if (lacksStart)
+            setTime(raw, I_CAL_DTSTART_PROPERTY, *due, form);
         work_([&](auto *cancellable, auto **error) {
             return e_cal_util_mark_task_complete_sync(raw, time_t(-1), client.get(), cancellable, error);
         });
+        if (lacksStart)
+            ::remove(raw, {I_CAL_DTSTART_PROPERTY});
     } else if (change.isDone == false) {
         ::remove(raw, {I_CAL_COMPLETED_PROPERTY, I_CAL_PERCENTCOMPLETE_PROPERTY, I_CAL_STATUS_PROPERTY});
         i_cal_component_take_property(raw, i_cal_property_new_status(I_CAL_STATUS_NEEDSACTION));
