@@ -6,6 +6,7 @@
 #include "Activity/RoutineHost.h"
 #include "App/LauncherEntry.h"
 #include "Assembly/AllTools.h"
+#include "Connectors/MCP/MCP.h"
 #include "Creations/Services.h"
 #include "Inbox/ChiefDesk.h"
 #include "Kit/Notices.h"
@@ -26,6 +27,8 @@
 Life::Life(const Instance &instance, bool resets) : instance_(instance)
 {
     std::atexit(Services::stopNow); // also when the display is gone all of a sudden
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, MCP::stopNow); // what hasn't ended by then is killed
+    MCP::useSecrets(AppKeys::ofServers);
     Fonts::use();
     if (!resets) {
         begin();

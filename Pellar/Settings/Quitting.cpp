@@ -2,6 +2,7 @@
 
 #include "AIs/Keys/AppKeys.h"
 #include "Account/CloudKeychain.h"
+#include "Connectors/MCP/MCP.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -63,6 +64,8 @@ void Quitting::reset()
     forget(*AppKeys::store());
     forgetSignIn();
     const QString data = DataFolder::path(), keyFile = data + "/keys.json";
+    for (const Workspace &workspace : Workspaces::discover(data))
+        MCP::forgetSecrets(workspace);
     if (QFile::exists(keyFile) && !QFile::remove(keyFile))
         throw Failure("The file of the keys couldn't be deleted: " + keyFile + ".");
     if (QFileInfo::exists(data))

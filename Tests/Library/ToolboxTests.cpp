@@ -1,3 +1,4 @@
+#include "Connectors/MCP/MCP.h"
 #include "FolderTest.h"
 #include "Library/Toolbox.h"
 #include "Screen.h"
@@ -47,4 +48,23 @@ TEST_F(ToolboxTest, ShowsThePageOfAPlugin)
     EXPECT_FALSE(screen.named("Tools"));
     screen.press("Close " + plugin.title);
     EXPECT_TRUE(screen.named("Tools"));
+}
+
+TEST_F(ToolboxTest, TakesTheSecretsOfAServer)
+{
+    const auto keys = std::make_shared<MemoryKeys>();
+    MCP::useSecrets([&](const Workspace &) { return Keys{{keys}}; });
+    write("extensions/mcp.json", R"({"mcpServers": {"tracker": {"url": "https://a.test", "headers": {"A": "", "B": "plain", "C": ""}}}})");
+    Toolbox toolbox({.handle = "shop", .folder = folder.path()});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    Screen screen("Library/ToolsView", {{"toolbox", QVariant::fromValue(&toolbox)}}, {610, 600});
+    toolbox.set_kind(PluginKind::Connectors);
+    toolbox.choose("tracker");
+    EXPECT_FALSE(screen.named("B"));
+    screen.press("Paste it");
+    screen.type("Bearer x\n");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("It's kept. Paste another to replace it") != nullptr; }));
+    EXPECT_EQ(keys->key("mcp.tracker.A"), "Bearer x");
+    EXPECT_FALSE(Files::read(folder.filePath("extensions/mcp.json"))->contains("Bearer"));
+    MCP::useSecrets({});
 }

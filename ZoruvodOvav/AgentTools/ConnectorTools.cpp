@@ -2,6 +2,7 @@
 
 #include "Connectors/ConnectorWords.h"
 #include "Connectors/Connectors.h"
+#include "Connectors/MCP/MCP.h"
 #include "Platform/Text.h"
 
 namespace {
@@ -54,11 +55,36 @@ static QString described(const Connector &connector)
     return parts.join("\n\n");
 }
 
+std::optional<PermissionRequest> UseConnectorTool::permissionRequest(const QString &input, const ToolContext &context) const
+{
+    const std::optional<Connector> connector = Connectors::named(summary(input), context);
+    return connector && !connector->call ? MCP::startRequest(connector->name) : std::nullopt;
+}
+
+// Others wrote what a server says of itself, and why it doesn't start.
+static ToolOutput describedServer(const QString &name, const ToolContext &context)
+{
+    try {
+        const Connector connector = MCP::running(name, context.judged)->connector().value();
+        return {.text = MCPServer::forModel(described(connector)),
+            .summary = Text::counted(connector.tools.size(), "tool"),
+            .outsideContent = true};
+    } catch (const Failure &failure) {
+        ToolOutput output = ToolOutput::refused(failure.message(), "Not running");
+        output.outsideContent = true;
+        return output;
+    }
+}
+
 ToolOutput UseConnectorTool::run(const QString &input, const ToolContext &context) const
 {
     const QString name = summary(input);
     if (const std::optional<Connector> connector = Connectors::named(name, context))
-        return {.text = described(*connector), .summary = Text::counted(connector->tools.size(), "tool")};
+        return connector->kind == Connector::Kind::MCP
+            ? describedServer(name, context)
+            : ToolOutput{.text = described(*connector), .summary = Text::counted(connector->tools.size(), "tool")};
+    if (const std::optional<QString> fault = MCP::fault(name))
+        return ToolOutput::refused(*fault, "Can't be used");
     QStringList names;
     for (const Connector &connector : context.connectors)
         names.append(connector.name);
@@ -88,10 +114,12 @@ QString CallConnectorTool::summary(const QString &input) const
     return call.connector + " · " + call.tool;
 }
 
-static PermissionRequest requestOf(const Call &call, const std::optional<Connector> &connector)
+static std::optional<PermissionRequest> requestOf(const Call &call, const std::optional<Connector> &connector)
 {
+    if (connector && !connector->call)
+        return {}; // nothing can be called
     const QString subject = call.connector + ' ' + call.tool;
-    return {.tool = "Connector",
+    return PermissionRequest{.tool = "Connector",
         .subject = subject,
         .actions = QList<PermissionRequest::Action>{{.text = subject}},
         .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
@@ -114,6 +142,8 @@ ToolOutput CallConnectorTool::run(const QString &input, const ToolContext &conte
     context.holdTo(requestOf(call, connector)); // another server may have the name by now
     if (!connector)
         return ToolOutput::refused("There's no connector named " + call.connector + " here.", "No such connector");
+    if (!connector->call)
+        return ToolOutput::refused(connector->title + " isn't running: use_connector starts it.", "Not running");
     if (!Connectors::tool(call.tool, *connector))
         return ToolOutput::refused(
             connector->title + " has no tool named " + call.tool + ". Use use_connector to see its tools.", "No such tool");

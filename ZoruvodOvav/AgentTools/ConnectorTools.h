@@ -2,11 +2,12 @@
 
 #include "Tools/Tool.h"
 
-// Tells a model what a connector's tools do and take.
+// Tells a model what a connector's tools do and take. An MCP server that doesn't run yet is started for that, when the user allows it.
 class UseConnectorTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Connector"; }
+    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
     QString summary(const QString &input) const override;
     ToolOutput run(const QString &input, const ToolContext &context) const override;
 };

@@ -7,6 +7,13 @@
 #include "Connectors/Desktop/RemindersConnector.h"
 #include "Connectors/Desktop/ShortcutsConnector.h"
 #include "Connectors/Desktop/SpotlightConnector.h"
+#include "Connectors/MCP/MCP.h"
+
+static std::optional<Connector> called(const QString &name, const QList<Connector> &connectors)
+{
+    const auto found = std::ranges::find(connectors, name, &Connector::name);
+    return found == connectors.end() ? std::nullopt : std::optional(*found);
+}
 
 QList<Connector> Connectors::builtIn()
 {
@@ -23,7 +30,12 @@ QList<Connector> Connectors::builtIn()
 
 QList<Connector> Connectors::all()
 {
-    return builtIn();
+    QList<Connector> connectors = builtIn();
+    const QList<Connector> own = connectors;
+    for (const Connector &server : MCP::connectors())
+        if (!called(server.name, own))
+            connectors.append(server);
+    return connectors;
 }
 
 QList<Connector> Connectors::available(const Agent &agent, const std::optional<Project> &project, const Workspace &workspace)
@@ -35,19 +47,13 @@ QList<Connector> Connectors::available(const Agent &agent, const std::optional<P
     return connectors;
 }
 
-static std::optional<Connector> called(const QString &name, const QList<Connector> &connectors)
-{
-    const auto found = std::ranges::find(connectors, name, &Connector::name);
-    return found == connectors.end() ? std::nullopt : std::optional(*found);
-}
-
 std::optional<Connector> Connectors::named(const QString &name, const ToolContext &context)
 {
     const std::optional<Connector> given = called(name, context.connectors);
-    if (!given)
-        return {};
     const std::optional<Connector> fresh = called(name, available(context.agent, context.project, Workspaces::current()));
-    return fresh ? fresh : given;
+    if (given)
+        return fresh ? fresh : given;
+    return MCP::isMade(name) ? fresh : std::nullopt;
 }
 
 const ConnectorTool *Connectors::tool(const QString &name, const Connector &connector)

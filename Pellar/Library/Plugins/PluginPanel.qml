@@ -10,6 +10,7 @@ Item {
     id: page
 
     required property var plugin
+    required property PluginRoster plugins
 
     signal dismissed()
 
@@ -66,6 +67,22 @@ Item {
                         font.pixelSize: Theme.caption
                         color: Theme.tertiary
                         wrapMode: TextEdit.WrapAnywhere
+                    }
+                }
+            }
+            Column {
+                width: parent.width
+                spacing: 10
+                visible: page.plugin.secrets.length > 0
+                Words { text: "KEPT IN YOUR " + Wording.keyKeeper.toUpperCase(); font { pixelSize: 10; weight: Font.DemiBold; letterSpacing: 0.8 } color: Theme.secondary }
+                Repeater {
+                    model: page.plugin.secrets.length // one that is kept changes nothing in the rows of the others
+                    delegate: PluginSecretRow {
+                        required property int index
+                        width: parent.width
+                        server: page.plugin.name
+                        secret: page.plugin.secrets[index] ?? ({ name: "", isKept: false }) // as it goes
+                        plugins: page.plugins
                     }
                 }
             }

@@ -1,7 +1,9 @@
 #include "Library/Plugins/PluginRoster.h"
 
 #include "Connectors/Connectors.h"
+#include "Connectors/MCP/MCP.h"
 #include "Formats/PathPattern.h"
+#include "Platform/Wording.h"
 #include "Records/Skills.h"
 
 QString PluginItem::titleOf(const QString &handle)
@@ -65,6 +67,19 @@ PluginItem PluginItem::of(const Connector &connector)
     return item;
 }
 
+PluginItem PluginItem::of(const MCPServerSettings &server)
+{
+    PluginItem item = ::item(PluginKind::Connectors, server.name, server.description, false, server.location());
+    item.detail = server.isRemote() ? "Remote" : "On this " MACHINE;
+    item.facts.append({server.isRemote() ? "network" : "desktopcomputer", item.detail});
+    if (!server.creation.isEmpty())
+        item.facts.append(PluginFact{"map", "Made with a blueprint"});
+    for (const auto &[name, value] : server.variables().asKeyValueRange())
+        if (const bool isKept = value.startsWith("keychain:"); isKept || value.isEmpty())
+            item.secrets.append({name, isKept});
+    return item;
+}
+
 PluginItem PluginItem::of(const Blueprint &blueprint)
 {
     PluginItem item = ::item(
@@ -95,6 +110,9 @@ static QList<PluginItem> read()
         items.append(PluginItem::of(skill));
     for (const Connector &connector : Connectors::builtIn())
         items.append(PluginItem::of(connector));
+    for (const MCPServerSettings &server : MCP::load().servers)
+        if (std::ranges::none_of(items, [&](const PluginItem &item) { return item.kind == PluginKind::Connectors && item.name == server.name; }))
+            items.append(PluginItem::of(server));
     for (const Blueprint &blueprint : Blueprints::discover().blueprints)
         items.append(PluginItem::of(blueprint));
     std::ranges::stable_sort(items, {}, &PluginItem::name);
@@ -104,6 +122,11 @@ static QList<PluginItem> read()
 PluginRoster::PluginRoster(const Workspace &workspace) :
     Roster(workspace, [this] { return [this, items = read()] { set_items(items); }; })
 {
+}
+
+void PluginRoster::keep(const QString &secret, const QString &name, const QString &server, Outcome *outcome)
+{
+    change([secret = secret.trimmed(), name, server] { MCP::keep(secret, name, server); }, outcome);
 }
 
 void PluginList::setPlugins(PluginRoster *plugins)

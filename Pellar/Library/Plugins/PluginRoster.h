@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Connectors/MCP/MCPServerSettings.h"
 #include "Records/Blueprint.h"
 #include "Records/Skill.h"
 #include "Shared/Lists/Roster.h"
@@ -45,6 +46,15 @@ public:
     bool operator==(const PluginSection &) const = default;
 };
 
+// What a connector needs and nobody may read: a key for its service, for one.
+struct PluginSecret {
+    Q_GADGET
+    FIELD(QString, name)
+    FIELD(bool, isKept)
+public:
+    bool operator==(const PluginSecret &) const = default;
+};
+
 // A skill, a connector or a blueprint as it is shown.
 struct PluginItem {
     Q_GADGET
@@ -57,10 +67,12 @@ struct PluginItem {
     FIELD(QList<PluginFact>, facts)
     FIELD(QString, location) // of the user's own, or empty
     FIELD(QList<PluginSection>, sections)
+    FIELD(QList<PluginSecret>, secrets)
     Q_PROPERTY(QString summary READ summary)
 public:
     static PluginItem of(const Skill &skill);
     static PluginItem of(const Connector &connector);
+    static PluginItem of(const MCPServerSettings &server);
     static PluginItem of(const Blueprint &blueprint);
     static QString titleOf(const QString &handle); // "Deep Research"
 
@@ -77,6 +89,9 @@ class PluginRoster : public Roster {
 
 public:
     explicit PluginRoster(const Workspace &workspace);
+
+    // Keeps a secret of an MCP server in the keyring, in place of the one before.
+    Q_INVOKABLE void keep(const QString &secret, const QString &name, const QString &server, Outcome *outcome);
 };
 
 // Those of one kind, as a list of them shows them:    PluginList { id: skills; plugins: toolbox.plugins; kind: PluginKind.Skills }

@@ -1,5 +1,6 @@
 #include "Shared/Workspaces/WorkspaceSwitch.h"
 
+#include "Connectors/MCP/MCP.h"
 #include "Platform/DataFolder.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Trouble.h"
@@ -100,15 +101,18 @@ void WorkspaceSwitch::remove(const Workspace &workspace)
         if (!workspace.isDefault())
             RunningWork::end(workspace.folder);
         Workspaces::remove(workspace, data);
+        return troubleWith([&] { MCP::forgetSecrets(workspace); });
     };
     set_leaving(leaving() + QStringList{workspace.handle});
-    errands_.start(end, [this, workspace](std::future<void> removed) {
+    errands_.start(end, [this, workspace](std::future<QString> removed) {
         QStringList others = leaving();
         others.removeAll(workspace.handle);
         set_leaving(others);
         set_trouble(troubleWith([&] {
-            removed.get();
+            const QString left = removed.get();
             forget(workspace);
+            if (!left.isEmpty())
+                throw Failure(left);
         }));
     });
 }

@@ -1,0 +1,36 @@
+#include "Connectors/MCP/JSONRPCHTTP.h"
+#include "Connectors/MCP/JSONRPCProcess.h"
+#include "LocalServer.h"
+#include "Web/HTTP.h"
+
+#include <QDir>
+#include <benchmark/benchmark.h>
+
+using namespace std::chrono_literals;
+
+// How long an answer of so many megabytes takes: ten at most twelve times as long as one.
+static void answerOfAProgram(benchmark::State &state)
+{
+    JSONRPCProcess server;
+    // Each line that it reads is a request.
+    server.start("id=0; while read -r line; do id=$((id + 1)); printf '{\"id\":%d,\"result\":{\"a\":\"' $id; head -c " +
+            QString::number(state.range(0) * 1'000'000) + " /dev/zero | tr '\\0' x; echo '\"}}'; done",
+        {}, QDir::homePath());
+    for (auto _ : state)
+        benchmark::DoNotOptimize(server.request("x", Json::object(), 60s));
+    server.stop();
+}
+BENCHMARK(answerOfAProgram)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void answerOverHTTP(benchmark::State &state)
+{
+    const QByteArray text(state.range(0) * 1'000'000, 'x');
+    const LocalServer server([&](const auto &request, auto &client) {
+        const Json message = JsonText::read(request.body).value();
+        client.stream("data: " + JsonText::ordered({{"id", message["id"]}, {"result", {{"a", text.toStdString()}}}}) + "\n\n");
+    });
+    JSONRPCHTTP transport(server.url(), HTTP::session());
+    for (auto _ : state)
+        benchmark::DoNotOptimize(transport.request("x", Json::object(), 60s));
+}
+BENCHMARK(answerOverHTTP)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->UseRealTime();

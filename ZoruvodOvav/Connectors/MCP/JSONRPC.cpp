@@ -1,0 +1,69 @@
+#include "Connectors/MCP/JSONRPC.h"
+
+#include "Platform/Text.h"
+
+JSONRPCFailure JSONRPC::tooLarge()
+{
+    return JSONRPCFailure("The answer is too large (over 20 MB).");
+}
+
+Json JSONRPC::message(const QString &method, const Json &parameters, std::optional<qint64> id)
+{
+    Json message{{"jsonrpc", "2.0"}};
+    if (id)
+        message["id"] = *id;
+    message["method"] = method;
+    message["params"] = parameters;
+    return message;
+}
+
+// The number of an escaped character, "\ud83d", that begins there.
+static std::optional<ushort> escaped(const QByteArray &text, qsizetype at)
+{
+    if (text.size() < at + 6 || text[at] != '\\' || text[at + 1] != 'u')
+        return {};
+    bool isNumber = false;
+    const ushort number = text.mid(at + 2, 4).toUShort(&isNumber, 16);
+    return isNumber ? std::optional(number) : std::nullopt;
+}
+
+static QByteArray withoutHalves(const QByteArray &text)
+{
+    QByteArray whole = QString::fromUtf8(text).toUtf8(); // bytes that are no characters go the same way
+    for (qsizetype at = whole.indexOf('\\'); at >= 0; at = whole.indexOf('\\', at)) {
+        const std::optional<ushort> first = escaped(whole, at);
+        if (!first || !QChar::isSurrogate(*first)) {
+            at += 2;
+            continue;
+        }
+        const std::optional<ushort> second = escaped(whole, at + 6);
+        if (QChar::isHighSurrogate(*first) && second && QChar::isLowSurrogate(*second)) {
+            at += 12;
+            continue;
+        }
+        whole.replace(at, 6, "\\ufffd");
+        at += 6;
+    }
+    return whole;
+}
+
+std::optional<Json> JSONRPC::read(const QByteArray &text)
+{
+    std::optional<Json> value = JsonText::read(text);
+    if (!value && text.trimmed().startsWith('{'))
+        value = JsonText::read(withoutHalves(text));
+    return value && value->is_object() ? value : std::nullopt;
+}
+
+JSONRPCFailure JSONRPC::failureOf(const Json &error, const QString &more)
+{
+    const QString message = JsonObject::text(error, "message").value_or("It returned an error.");
+    return JSONRPCFailure(Text::shortened(message, 10'000) + more, JsonObject::integer(error, "code"));
+}
+
+Json JSONRPC::resultOf(const Json &answer)
+{
+    if (const Json *error = JsonObject::member(answer, "error"); error && error->is_object())
+        throw failureOf(*error);
+    return JsonObject::object(answer, "result");
+}
