@@ -15,7 +15,8 @@ static void tenSecondsOfPlay(benchmark::State &state)
         PagePicture page(1280, address, true);
         page.load(address, 30s);
         for (auto _ : state)
-            page.webView.evaluate("game.advance(1, ['start']), game.advance(600)");
+            if (page.webView.evaluate("game.advance(1, ['start']), game.advance(600), game.state.steps").toInt() < 100)
+                state.SkipWithError("It isn't played.");
         Services::stopAll();
     });
 }
