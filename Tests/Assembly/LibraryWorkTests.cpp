@@ -1,3 +1,4 @@
+#include "Connectors/MCP/MCP.h"
 #include "Creations/Services.h"
 #include "MediaVendors.h"
 #include "Tools/ToolTest.h"
@@ -78,25 +79,35 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
             {"screenshots/counter.png", "start"}},
         {"audio",
             {{{"NOTES.md", text()},
-                 {"script.json", R"({"title": "Sea", "voices": [{"name": "Ana", "voice": "Kore"}], "segments": [{"file": "1.wav", "speaker": "Ana",
+                 {"script.json",
+                     R"({"title": "Sea", "voices": [{"name": "Ana", "voice": "Kore"}], "segments": [{"file": "1.wav", "speaker": "Ana",
                      "text": "It is late."}]})"}},
                 {{"sound/1.wav", MediaVendors::made({"-f", "lavfi", "-i", "sine=duration=1"}, "wav")}}, {}},
             {"audio.m4a", "TRANSCRIPT.md"}},
         {"comic",
             {{{"DIRECTION.md", text({"Story", "People", "Look", "Length"})}},
                 {{"NOTES.md", text()},
-                    {"script.json", R"({"title": "Sea", "cast": [{"name": "Mara", "sheet": "m.png", "look": "a"}], "pages": [{"file": "01.svg",
+                    {"script.json",
+                        R"({"title": "Sea", "cast": [{"name": "Mara", "sheet": "m.png", "look": "a"}], "pages": [{"file": "01.svg",
                         "panels": [{"file": "a.png", "shape": "wide", "shot": "a"}]}]})"}},
                 {{"cast/m.png", picture}}, {{"panels/a.png", picture}},
                 {{"pages/01.svg", QByteArray(drawing).replace("/>", "><image href='../panels/a.png'/></svg>")}}},
             {"comic.pdf"}},
         {"film",
             {{{"DIRECTION.md", text({"Story", "Look", "Sound", "Length"})}},
-                {{"NOTES.md", text()}, {"script.json", R"({"title": "Sea", "shots": [{"file": "1.mp4", "frame": "1.png", "seconds": 1, "shot": "a",
+                {{"NOTES.md", text()},
+                    {"script.json", R"({"title": "Sea", "shots": [{"file": "1.mp4", "frame": "1.png", "seconds": 1, "shot": "a",
                      "action": "b"}]})"}},
                 {{"frames/1.png", picture}},
                 {{"clips/1.mp4", MediaVendors::made({"-f", "lavfi", "-i", "color=red:size=64x64:duration=1"}, "mp4")}}, {}},
             {"film.mp4"}},
+        {"connector",
+            {{{"connector.json",
+                 R"({"name": "words", "description": "Use for counting words.", "tools": [{"name": "count_words", "changes": false,
+                 "description": "Counts the words of a text.", "input": [{"name": "text", "type": "string", "about": "The text"}],
+                 "try": {"text": "a b"}, "expects": "2 words"}]})"}},
+                {}},
+            {"../../extensions/servers/words/Server"}},
         {"brand",
             {{{"DIRECTION.md", text({"Idea", "People", "Voice", "Look"})}},
                 {{"NOTES.md", text()}, {"brand.json", R"({"name": "Ferry", "colors": {"background": "#FFFFFF", "surface": "#FFFFFF", "text":
@@ -162,4 +173,5 @@ TEST_F(LibraryWork, EndsWithFinishedFiles)
         awaited([&] { work(each); });
     EXPECT_EQ(Files::existingText(path("creations/book/MANUSCRIPT.md")).count("\n\n# B\n"), 1);
     Services::stopAll();
+    MCP::stop();
 }

@@ -4,10 +4,7 @@
 
 class BrandKit : public FolderTest {
 protected:
-    QString found(const QString &line) const
-    {
-        return StageChecks::found(StageChecks::parse(line), {.folder = folder.path()}).join('|');
-    }
+    QString found(const QString &line) const { return StageChecks::found(StageChecks::parse(line), {.folder = folder.path()}).join('|'); }
     void brand(const QByteArray &change = "{}") const
     {
         Json brand = *JsonText::read(R"({"name": "Ferry", "colors": {"background": "#FFFFFF", "surface": "#F4F4F0", "text": "#1a1a1a",
@@ -45,7 +42,8 @@ TEST_F(BrandKit, IsSentBackWithWhatCannotBeReadOrShown)
     write("guide/logo.svg", logo);
     write("guide/mark.svg", "<svg><image href='https://a.test/b.png'/></svg>");
     EXPECT_EQ(found("brand brand.json guide"),
-        "guide/mark.svg needs xmlns=\"http://www.w3.org/2000/svg\" on its <svg>, or no page shows it.|guide/mark.svg needs a viewBox on its "
+        "guide/mark.svg needs xmlns=\"http://www.w3.org/2000/svg\" on its <svg>, or no page shows it.|guide/mark.svg needs a viewBox on "
+        "its "
         "<svg>, so it scales to any size.|guide/mark.svg has to be drawn with shapes and text only: no <image>, <script> or "
         "<foreignObject>.|guide/mark.svg loads something from another site: a logo carries everything it needs.");
     write("guide/mark.svg", logo);

@@ -76,8 +76,7 @@ TEST_F(FinishStage, ChecksAsksAndGoesOnInThisOrder)
     EXPECT_EQ(problems(), "Putting draft stage's output together failed (echo No ink; exit 1): No ink");
     EXPECT_FALSE(QFile::exists(folder.filePath("creations/note/never")));
     stage("1-draft", "produces: NOTE.md\nbuild: install a.json");
-    EXPECT_TRUE(problems().endsWith("(install a.json): this version of the harness can't do that, so the stage can't be "
-                                    "finished here: tell the user."));
+    EXPECT_TRUE(problems().endsWith("(install a.json): a.json is missing."));
 }
 
 TEST_F(FinishStage, AsksAgainAboutWhatWasChangedMeanwhile)

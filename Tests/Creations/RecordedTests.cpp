@@ -8,10 +8,7 @@
 // Films and spoken pieces: what is made of a script.
 class Recorded : public FolderTest {
 protected:
-    QString found(const QString &line) const
-    {
-        return StageChecks::found(StageChecks::parse(line), {.folder = folder.path()}).join('|');
-    }
+    QString found(const QString &line) const { return StageChecks::found(StageChecks::parse(line), {.folder = folder.path()}).join('|'); }
     void take(const QString &line) const { StageSteps::take(StageSteps::read(line), {.folder = folder.path()}); }
     void clip(const QString &name, int seconds) const
     {
@@ -36,16 +33,20 @@ TEST_F(Recorded, FilmsHaveAScriptThatSaysWhatItLacks)
             "01.png", "seconds": 2, "shot": "a", "action": "b", "cast": ["MARA"], "speech": [{"who": "mara", "line": "one two three four five six"}]}]})",
             ""},
         {"{}",
-            "script.json needs a “title”.|script.json needs “shots”: a list of the film's shots, in order, each with “file”, “frame”, “seconds”, "
+            "script.json needs a “title”.|script.json needs “shots”: a list of the film's shots, in order, each with “file”, “frame”, "
+            "“seconds”, "
             "“shot” and “action”."},
         {R"({"title": "Sea", "cast": [{"name": "Bo", "sheet": "b.png", "look": "a"}], "shots": [
             {"file": "a/01.mp4", "frame": "01.png", "seconds": 1, "shot": "a", "action": "b", "speech": [{"who": "BO", "line": "one two three four"}]},
             {"file": "02.mp4", "frame": "01.PNG", "seconds": 16, "shot": "a", "action": "b", "cast": ["Al"], "speech": [{"who": "Al", "line": ""}]}]})",
-            "script.json: shot 1 needs a “file”: a file's name (no folders), such as 01.mp4.|script.json: BO speaks in shot 1, so needs a “voice” "
-            "in the cast list (the same in every shot).|script.json: shot 1 has 4 words of speech for 1 seconds, which can't be said in the "
+            "script.json: shot 1 needs a “file”: a file's name (no folders), such as 01.mp4.|script.json: BO speaks in shot 1, so needs a "
+            "“voice” "
+            "in the cast list (the same in every shot).|script.json: shot 1 has 4 words of speech for 1 seconds, which can't be said in "
+            "the "
             "time. Cut the lines, or make it two shots.|script.json: two shots use the name 01.PNG.|script.json: shot 2 needs “seconds”: a "
             "whole number from 1 to 15.|script.json: shot 2 shows Al, who isn't in the cast. Add them to “cast”, or take them out of the "
-            "shot's.|script.json: shot 2, speech 1 needs its “line”: the words said.|script.json: Al speaks in shot 2 but isn't in the cast."},
+            "shot's.|script.json: shot 2, speech 1 needs its “line”: the words said.|script.json: Al speaks in shot 2 but isn't in the "
+            "cast."},
     };
     for (const auto &[script, problems] : cases) {
         write("script.json", script);
@@ -55,14 +56,16 @@ TEST_F(Recorded, FilmsHaveAScriptThatSaysWhatItLacks)
 
 TEST_F(Recorded, ClipsSayWhatTheScriptSays)
 {
-    write("script.json", R"({"shots": [{"file": "01.mp4", "seconds": 2, "speech": [{"line": "Don't go, 世界和平!"}]}, {"file": "02.mp4", "seconds": 3}]})");
+    write("script.json",
+        R"({"shots": [{"file": "01.mp4", "seconds": 2, "speech": [{"line": "Don't go, 世界和平!"}]}, {"file": "02.mp4", "seconds": 3}]})");
     EXPECT_EQ(found("filmed script.json clips film.mp4"), "clips/01.mp4 isn't there yet.|clips/02.mp4 isn't there yet.");
     EXPECT_EQ(failure([&] { take("join script.json clips film.mp4"); }), "these clips aren't there yet: clips/01.mp4, clips/02.mp4.");
     clip("clips/01.mp4", 2);
     clip("clips/02.mp4", 5);
     write("clips/01.heard.txt", "Please stay.\n");
     EXPECT_EQ(found("filmed script.json clips film.mp4"),
-        "clips/01.mp4: the script's line “Don't go, 世界和平!” isn't what's heard in the clip (“Please stay.”). Make the clip again with the "
+        "clips/01.mp4: the script's line “Don't go, 世界和平!” isn't what's heard in the clip (“Please stay.”). Make the clip again with "
+        "the "
         "line in its prompt, or change the script to what's said.|clips/02.mp4 is 5.0 seconds long, and the script says 3. Change the "
         "script's “seconds” to what the clip is, or make the clip again at that length.");
     clip("clips/02.mp4", 3);
@@ -85,10 +88,12 @@ TEST_F(Recorded, PiecesHaveAScriptThatSaysWhatItLacks)
         {R"({"title": "Sea", "voices": [{"name": "Ana", "voice": "Kore"}, {"name": "ana", "voice": "Kore"}], "music": {"file": "music.mp3", "kind":
             "tune", "prompt": "one two three four five six seven"}, "segments": [{"file": "Music.mp3", "speaker": "Bo", "text": "Hi", "pause": "2"},
             {"file": "2.wav", "lines": [{"speaker": "Ana", "text": "<laugh>"}], "text": ""}, {"file": "3.wav", "lines": []}]})",
-            "script.json: two voices are called ana.|script.json: “music” needs a “kind”: clip (thirty seconds, repeated under the voices) or "
+            "script.json: two voices are called ana.|script.json: “music” needs a “kind”: clip (thirty seconds, repeated under the voices) "
+            "or "
             "song (a couple of minutes).|script.json: “music” needs a “prompt”: the music in a sentence or two (its instruments, tempo and "
             "mood).|script.json: segment 1 needs a “file”: a name ending in .wav, such as 01.wav.|script.json: two files are called "
-            "Music.mp3.|script.json: segment 1 is said by Bo, who isn't in “voices”.|script.json: segment 1's “pause” is the seconds of quiet "
+            "Music.mp3.|script.json: segment 1 is said by Bo, who isn't in “voices”.|script.json: segment 1's “pause” is the seconds of "
+            "quiet "
             "after it: a number from 0 to 10.|script.json: segment 2 has both “text” and “lines”: one voice says “text”, two say “lines”.|"
             "script.json: segment 2 needs its words: “text”, or a “text” in each of its “lines”."},
     };
@@ -116,6 +121,7 @@ TEST_F(Recorded, PiecesAreMixedFromWhatTheScriptSays)
     EXPECT_EQ(found("recorded script.json sound audio.m4a"), "");
     EXPECT_NEAR(AudioClip::seconds(folder.filePath("audio.m4a")), 17.5, 0.2);
     EXPECT_EQ(Files::existingText(folder.filePath("TRANSCRIPT.md")),
-        "# Sea\n\n**Ana:** one two three four five six seven eight nine ten eleven twelve thirteen\n\n**Bo:** 我们的船今天晚上不会再来了\n\n"
+        "# Sea\n\n**Ana:** one two three four five six seven eight nine ten eleven twelve thirteen\n\n**Bo:** "
+        "我们的船今天晚上不会再来了\n\n"
         "**Ana:** No?\n");
 }

@@ -44,7 +44,6 @@ TEST_F(SharedChecks, NameEachThingThatIsWrong)
         {"run echo 2 tests failed; exit 2", "The check “echo 2 tests failed; exit 2” failed: 2 tests failed"},
         {"run false", "The check “false” failed."},
         {"run true", ""},
-        {"connector app.json", "This version of the harness can't do the check “connector”, so this stage can't be finished here: tell the user."},
     };
     for (const auto &[line, problems] : cases)
         EXPECT_EQ(found(line), problems) << line;

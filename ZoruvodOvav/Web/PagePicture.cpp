@@ -76,8 +76,8 @@ PagePicture::Result PagePicture::take(
                                      "posted the plain way), it ended with the page it was in: the picture shows where the page is now.")
                                  .arg(scriptTimeout.count());
             if (webView.isStuck()) {
-                answer.problem =
-                    QString("The script didn't finish in %1 seconds. It's in a loop that never ends, or the page is.").arg(scriptTimeout.count());
+                answer.problem = QString("The script didn't finish in %1 seconds. It's in a loop that never ends, or the page is.")
+                                     .arg(scriptTimeout.count());
                 webView.end();
                 load(url, timeout);
             }

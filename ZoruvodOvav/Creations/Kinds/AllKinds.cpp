@@ -4,6 +4,7 @@
 #include "Creations/Kinds/Audio/Audio.h"
 #include "Creations/Kinds/Brands/Brand.h"
 #include "Creations/Kinds/Comics/Comic.h"
+#include "Creations/Kinds/Connectors/ConnectorKit.h"
 #include "Creations/Kinds/Deck/Deck.h"
 #include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Creations/Kinds/Films/Film.h"
@@ -43,6 +44,9 @@ AllKinds::Check AllKinds::check(const QString &word)
         // Comics
         {"comic", Comic::comic},
         {"lettered", Comic::lettered},
+        // Connectors
+        {"connector", ConnectorKit::connector},
+        {"serves", ConnectorKit::serves},
         // Deep dives
         {"planned", DeepDive::checkPlan},
         {"dived", DeepDive::checkBundle},
@@ -90,7 +94,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         // Brands
         {"tokens", 2, Brand::tokens},
         // Connectors
-        {"install", 1},
+        {.word = "install", .paths = 1, .installs = ExtensionKit::Kind::Connector},
         // Deep dives
         {"inventory", 2, DeepDive::takeInventory},
         {"bibliography", 2, DeepDive::listSources},

@@ -59,12 +59,13 @@ static QString rateOf(const Clip &clip)
 static QString filters(const Clip &clip, int number, QSize size, const QString &rate, double gain, bool hasSound)
 {
     const QString length = QString::number(clip.seconds, 'f', 3);
-    QString filters = QString("[%1:V:0]setpts=PTS-STARTPTS,scale=%2:%3:force_original_aspect_ratio=decrease:out_color_matrix=bt709:out_range=tv,"
-                              "pad=%2:%3:(ow-iw)/2:(oh-ih)/2,setsar=1,fps=%4,format=yuv420p[v%1];")
-                          .arg(number)
-                          .arg(size.width())
-                          .arg(size.height())
-                          .arg(rate);
+    QString filters =
+        QString("[%1:V:0]setpts=PTS-STARTPTS,scale=%2:%3:force_original_aspect_ratio=decrease:out_color_matrix=bt709:out_range=tv,"
+                "pad=%2:%3:(ow-iw)/2:(oh-ih)/2,setsar=1,fps=%4,format=yuv420p[v%1];")
+            .arg(number)
+            .arg(size.width())
+            .arg(size.height())
+            .arg(rate);
     if (!hasSound)
         return filters;
     if (clip.channels == 0)
@@ -110,8 +111,8 @@ double VideoClip::join(const QStringList &files, const QString &film)
     arguments += {"-filter_complex", all, "-map", "[v]"};
     if (hasSound)
         arguments += {"-map", "[a]", "-c:a", "aac", "-b:a", "192k"};
-    arguments += {"-c:v", "libx264", "-crf", "18", "-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709", "-color_range",
-        "tv", "-movflags", "+faststart", "-f", "mp4", "-y", "file:" + unfinished.path()};
+    arguments += {"-c:v", "libx264", "-crf", "18", "-colorspace", "bt709", "-color_primaries", "bt709", "-color_trc", "bt709",
+        "-color_range", "tv", "-movflags", "+faststart", "-f", "mp4", "-y", "file:" + unfinished.path()};
     if (const ProgramResult result = Programs::run({.program = "ffmpeg", .arguments = arguments}); !result.succeeded())
         throw Failure("The film couldn't be written: " + Text::last(QString::fromUtf8(result.errors).trimmed(), 400));
     unfinished.finish();

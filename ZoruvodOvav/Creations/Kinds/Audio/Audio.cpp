@@ -63,7 +63,8 @@ static QStringList voiceProblems(const Json &script, const QString &file, QSet<Q
 {
     const QList<Json> voices = items(script, "voices");
     if (voices.isEmpty())
-        return {file + " needs “voices”: a list of who speaks, each with a “name” and a “voice” (one of the speech tool's, such as Charon)."};
+        return {
+            file + " needs “voices”: a list of who speaks, each with a “name” and a “voice” (one of the speech tool's, such as Charon)."};
     QStringList problems;
     for (int number = 1; const Json &voice : voices) {
         const QString name = text(voice, "name"), place = name.isEmpty() ? QString("voice %1").arg(number) : name;
@@ -110,8 +111,8 @@ static QStringList lineProblems(const Json &segment, const QString &place, const
         speakers.insert(line.speaker.toLower());
     }
     if (speakers.size() > 2)
-        problems.append(place + " has " + QString::number(speakers.size()) +
-            " people speaking; the speech model does two at most. Split it.");
+        problems.append(
+            place + " has " + QString::number(speakers.size()) + " people speaking; the speech model does two at most. Split it.");
     return problems;
 }
 
@@ -120,7 +121,8 @@ static QStringList segmentProblems(const Json &script, const QString &file, cons
     const QList<Json> segments = items(script, "segments");
     if (segments.isEmpty())
         return {file +
-            " needs “segments”: what's said, in order, each with a “file”, and a “speaker” and “text” (or “lines” for two people talking)."};
+            " needs “segments”: what's said, in order, each with a “file”, and a “speaker” and “text” (or “lines” for two people "
+            "talking)."};
     QStringList problems;
     for (int number = 1; const Json &segment : segments) {
         const QString place = file + ": segment " + QString::number(number++);
@@ -133,7 +135,8 @@ static QStringList segmentProblems(const Json &script, const QString &file, cons
         if (const qsizetype count = Words::written(wordsOf(segment)).size(); count > 160)
             problems.append(place + " is " + QString::number(count) +
                 " words; keep a segment under 160 words (about a minute), and split it where there's a breath.");
-        if (const double pause = JsonObject::number(segment, "pause").value_or(segment.contains("pause") ? -1 : 0); !(pause >= 0 && pause <= 10))
+        if (const double pause = JsonObject::number(segment, "pause").value_or(segment.contains("pause") ? -1 : 0);
+            !(pause >= 0 && pause <= 10))
             problems.append(place + "'s “pause” is the seconds of quiet after it: a number from 0 to 10.");
     }
     return problems;
@@ -205,8 +208,7 @@ static QStringList soundProblems(const Segment &segment, double seconds, const Q
     return problems;
 }
 
-QStringList Audio::recordingProblems(
-    const Json &script, const QString &place, const std::optional<QString> &mix, const QString &folder)
+QStringList Audio::recordingProblems(const Json &script, const QString &place, const std::optional<QString> &mix, const QString &folder)
 {
     const QList<Segment> segments = segmentsOf(script, folder + '/' + place);
     QStringList problems;

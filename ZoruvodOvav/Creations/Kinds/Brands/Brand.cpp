@@ -41,8 +41,8 @@ static constexpr Face faces[]{{"heading", "headings", 700}, {"body", "running te
 QStringList Brand::brand(const StageCheck &check, const Creation &creation)
 {
     const QString &file = check.paths.first();
-    return problems(StageChecks::object(file, creation.folder), file,
-        check.paths.size() > 1 ? std::optional(check.paths[1]) : std::nullopt, !check.option.isEmpty(), creation.folder);
+    return problems(StageChecks::object(file, creation.folder), file, check.paths.size() > 1 ? std::optional(check.paths[1]) : std::nullopt,
+        !check.option.isEmpty(), creation.folder);
 }
 
 void Brand::tokens(const StageStep &step, const Creation &creation)
@@ -86,7 +86,8 @@ QString Brand::tokens(const Json &brand)
     }
     sheet += "}\n";
     if (brand.contains("dark"))
-        sheet += "\n@media (prefers-color-scheme: dark) {\n  :root {\n" + colorLines(JsonObject::object(brand, "dark"), "    ") + "  }\n}\n";
+        sheet +=
+            "\n@media (prefers-color-scheme: dark) {\n  :root {\n" + colorLines(JsonObject::object(brand, "dark"), "    ") + "  }\n}\n";
     return sheet;
 }
 
@@ -134,8 +135,8 @@ static QStringList colorProblems(const Json &brand, const char *scheme, const QS
 
 static QStringList typeProblems(const Json &brand, const QString &file)
 {
-    static const QStringList generic{"serif", "sans-serif", "monospace", "system-ui", "cursive", "fantasy", "ui-serif", "ui-sans-serif",
-        "ui-monospace", "ui-rounded"};
+    static const QStringList generic{
+        "serif", "sans-serif", "monospace", "system-ui", "cursive", "fantasy", "ui-serif", "ui-sans-serif", "ui-monospace", "ui-rounded"};
     QStringList problems;
     for (const Face &face : faces) {
         const Json &type = JsonObject::object(JsonObject::object(brand, "type"), face.name);
@@ -200,14 +201,13 @@ static QStringList pageProblems(const Json &brand, const QString &kit, const QSt
     return problems + QStringList{path + " doesn't show " + these + ": " + missing.join(", ") + '.'};
 }
 
-QStringList Brand::problems(
-    const Json &brand, const QString &file, const std::optional<QString> &kit, bool hasPage, const QString &folder)
+QStringList Brand::problems(const Json &brand, const QString &file, const std::optional<QString> &kit, bool hasPage, const QString &folder)
 {
     QStringList problems;
     if (SharedChecks::text(brand, "name").isEmpty())
         problems.append(file + " needs a “name”: the brand's.");
-    problems += colorProblems(brand, "colors", "colors", file) + colorProblems(brand, "dark", "dark colors", file) +
-        typeProblems(brand, file);
+    problems +=
+        colorProblems(brand, "colors", "colors", file) + colorProblems(brand, "dark", "dark colors", file) + typeProblems(brand, file);
     QStringList voice = JsonObject::texts(brand, "voice").value_or(QStringList());
     voice.removeIf([](const QString &word) { return word.trimmed().isEmpty(); });
     if (voice.size() < 2 || voice.size() > 5)

@@ -13,7 +13,6 @@ void tokens(const StageStep &step, const Creation &creation);
 QString tokens(const Json &brand);
 
 // What is wrong with the brand in `file`, a sentence each; with the logo in the folder `kit`, when it is given, and with the page there.
-QStringList problems(
-    const Json &brand, const QString &file, const std::optional<QString> &kit, bool hasPage, const QString &folder);
+QStringList problems(const Json &brand, const QString &file, const std::optional<QString> &kit, bool hasPage, const QString &folder);
 
 }

@@ -148,12 +148,12 @@ static QStringList missingFrom(const Page &page, const Json &panel, int number)
 {
     QStringList problems;
     if (const std::optional<QString> picture = JsonObject::text(panel, "file"); picture && !page.pictures.contains(picture->toLower()))
-        problems.append(QString("%1 doesn't show panel %2: place it with <image href=\"../panels/").arg(page.label).arg(number) + *picture +
-            "\" …>.");
+        problems.append(
+            QString("%1 doesn't show panel %2: place it with <image href=\"../panels/").arg(page.label).arg(number) + *picture + "\" …>.");
     for (const Json &line : items(panel, "lines"))
         if (const std::optional<QString> words = JsonObject::text(line, "text"); words && !page.lettering->contains(plain(*words)))
-            problems.append(QString("%1 is missing a line of panel %2: “").arg(page.label).arg(number) + *words + "”. Letter it as " + *words +
-                ", word for word (or change the script first).");
+            problems.append(QString("%1 is missing a line of panel %2: “").arg(page.label).arg(number) + *words + "”. Letter it as " +
+                *words + ", word for word (or change the script first).");
     return problems;
 }
 

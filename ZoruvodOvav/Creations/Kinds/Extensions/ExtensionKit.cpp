@@ -1,6 +1,7 @@
 #include "Creations/Kinds/Extensions/ExtensionKit.h"
 
 #include "Creations/Kinds/AllKinds.h"
+#include "Creations/Kinds/Connectors/ConnectorKit.h"
 #include "Formats/Diff.h"
 #include "Formats/PathPattern.h"
 #include "Formats/Words.h"
@@ -291,7 +292,7 @@ static QString change(const ExtensionKit::File *before, const ExtensionKit::File
     return how + "\n\n" + (before ? Diff::text(*old, *text, 2, std::numeric_limits<qsizetype>::max()) : *text);
 }
 
-static QString changes(const Contents &before, const Contents &now)
+QString ExtensionKit::changes(const Contents &before, const Contents &now)
 {
     QStringList names = (before.keys() + now.keys()), changes;
     names.removeDuplicates();
@@ -307,6 +308,8 @@ static QString changes(const Contents &before, const Contents &now)
 
 Extension ExtensionKit::read(Kind kind, const QString &path, const QString &creation)
 {
+    if (kind == Kind::Connector)
+        return ConnectorKit::read(path, creation);
     const QStringList problems = kind == Kind::Skill ? skillProblems(path, creation) : blueprintProblems(path, creation);
     if (!problems.isEmpty())
         throw Failure(problems.join(' '));
@@ -346,6 +349,8 @@ static void exchange(const QString &fresh, const QString &place)
 
 void ExtensionKit::install(const Extension &extension)
 {
+    if (extension.kind == Kind::Connector)
+        return ConnectorKit::install(extension);
     if (contentsOf(extension.folder) != extension.contents)
         throw Failure("its files were changed while the question waited, so nothing was installed. Finish the changes first.");
     const QString place = placeOf(extension.kind, extension.name);

@@ -24,7 +24,8 @@ QStringList Film::filmed(const StageCheck &check, const Creation &creation)
         check.paths.size() > 2 ? std::optional(check.paths[2]) : std::nullopt, creation.folder);
 }
 
-static QStringList speechProblems(const Json &shot, qint64 seconds, const QString &file, const QString &name, const ScriptChecks::Cast &cast)
+static QStringList speechProblems(
+    const Json &shot, qint64 seconds, const QString &file, const QString &name, const ScriptChecks::Cast &cast)
 {
     QStringList problems;
     qsizetype words = 0;
@@ -46,7 +47,8 @@ static QStringList speechProblems(const Json &shot, qint64 seconds, const QStrin
     return problems;
 }
 
-static QStringList shotProblems(const Json &shot, const QString &file, const QString &name, const ScriptChecks::Cast &cast, QSet<QString> &used)
+static QStringList shotProblems(
+    const Json &shot, const QString &file, const QString &name, const ScriptChecks::Cast &cast, QSet<QString> &used)
 {
     const QString place = file + ": " + name;
     QStringList problems = ScriptChecks::nameProblems(shot, "file", {"mp4"}, place, "01.mp4") +
@@ -134,7 +136,8 @@ static QStringList problemsOf(const Clip &clip, double seconds)
     if (const std::optional<QString> heard = HeardWords::in(clip.file))
         for (const QString &line : clip.lines)
             if (HeardWords::share(line, *heard) < 0.6)
-                problems.append(clip.name + ": the script's line “" + line + "” isn't what's heard in the clip (" + HeardWords::quoted(*heard) +
+                problems.append(clip.name + ": the script's line “" + line + "” isn't what's heard in the clip (" +
+                    HeardWords::quoted(*heard) +
                     "). Make the clip again with the line in its prompt, or change the script to what's said.");
     return problems;
 }

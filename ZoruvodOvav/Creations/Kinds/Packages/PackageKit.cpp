@@ -83,8 +83,8 @@ QStringList PackageKit::designProblems(const Json &design, const QString &file)
 {
     QStringList problems;
     if (!isWhole(text(design, "name"), "[A-Z][A-Za-z0-9]*"))
-        problems.append(file +
-            " needs a “name”: the package's, and its library's as code imports it, in capitalized words run together (WordCount).");
+        problems.append(
+            file + " needs a “name”: the package's, and its library's as code imports it, in capitalized words run together (WordCount).");
     if (!isTool(design) && text(design, "kind") != "library")
         problems.append(file + " needs a “kind”: library (code other code uses) or tool (a command run in a terminal).");
     if (Text::count(text(design, "summary")) < 15)
@@ -120,7 +120,8 @@ static QStringList manifestProblems(const Json &design, const QString &folder)
             file + " depends on other packages: this one uses only what ships with Python and the system. Take the dependencies out.");
     if (!has(R"(name\s*=\s*["'])" + name + R"(["'])"))
         problems.append(file + " needs the package's name under [project]: name = \"" + name + "\".");
-    if (isTool(design) && !(has(R"(\[project\.scripts\])") && has("[\"']?" + tool + R"(["']?\s*=\s*["'])" + name + R"(\.__main__:main["'])")))
+    if (isTool(design) &&
+        !(has(R"(\[project\.scripts\])") && has("[\"']?" + tool + R"(["']?\s*=\s*["'])" + name + R"(\.__main__:main["'])")))
         problems.append(file + " needs the command " + tool + " under [project.scripts], made from main() in Sources/" + name +
             "/__main__.py: " + tool + " = \"" + name + ".__main__:main\".");
     return problems;
@@ -133,7 +134,8 @@ static std::optional<QString> buildProblem(const Json &design, const QString &fo
         const ShellResult result = PythonBuild::run(PythonBuild::line("Sources", isTool(design) ? text(design, "tool") : ""), folder);
         if (result.timedOut)
             return tooLong;
-        return result.exitCode == 0 ? std::nullopt : std::optional("The package doesn't build:\n" + Text::last(result.output, 6000).trimmed());
+        return result.exitCode == 0 ? std::nullopt
+                                    : std::optional("The package doesn't build:\n" + Text::last(result.output, 6000).trimmed());
     } catch (const Failure &) {
         return tooLong;
     }
@@ -177,7 +179,8 @@ static QStringList missingFromAPI(const Json &design, const QString &file, const
             "^\\s*((async\\s+)?def|class)\\s+" + identifier + "\\b|^\\s*" + identifier + "\\s*(:[^=\n]+)?=(?!=)",
             QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
         if (identifier != "__init__" && !sources.contains(declaration)) // many classes get that by themselves
-            problems.append(file + " lists " + name + " in the API, but Sources/" + text(design, "name") + " declares no " + identifier + '.');
+            problems.append(
+                file + " lists " + name + " in the API, but Sources/" + text(design, "name") + " declares no " + identifier + '.');
     }
     return problems;
 }
@@ -205,10 +208,11 @@ static std::optional<QString> usageProblem(const Json &usage, const QString &cal
     }
     if (result.timedOut)
         return called + " didn't end within 30 seconds: a tool mustn't wait for input it wasn't given.";
-    const QString written = QString::fromUtf8(result.output).trimmed(), start = Text::first(written, 300), expected = text(usage, "expects");
+    const QString written = QString::fromUtf8(result.output).trimmed(), start = Text::first(written, 300),
+                  expected = text(usage, "expects");
     if (const int status = int(JsonObject::integer(usage, "status").value_or(0)); result.exitCode != status)
-        return called + " ended with status " + (result.exitCode ? QString::number(*result.exitCode) : "none") + ", and " + file + " says " +
-            QString::number(status) + ". It wrote: " + start;
+        return called + " ended with status " + (result.exitCode ? QString::number(*result.exitCode) : "none") + ", and " + file +
+            " says " + QString::number(status) + ". It wrote: " + start;
     if (!written.contains(expected, Qt::CaseInsensitive))
         return called + " didn't write “" + expected + "”. It wrote: " + (start.isEmpty() ? "nothing" : start);
     return {};
