@@ -194,7 +194,8 @@ bool CloudAccount::validEmail() const
 
 bool CloudAccount::validCode() const
 {
-    const bool isEnrollment = page() == Page::Verify ? enrollmentCode() : customer() && page() == Page::Challenge && challenge().isEnrollment;
+    const bool isEnrollment =
+        page() == Page::Verify ? enrollmentCode() : customer() && page() == Page::Challenge && challenge().isEnrollment;
     return (code().size() == 8 || (code().size() == 6 && isEnrollment)) &&
         std::ranges::all_of(code(), [](QChar letter) { return letter >= '0' && letter <= '9'; });
 }
@@ -207,6 +208,8 @@ bool CloudAccount::validName() const
 
 bool CloudAccount::validDestination() const
 {
+    if (!profile())
+        return false;
     const QString now = page() == Page::ContactAddress ? profile()->contactEmail.value_or("") : loginAddress();
     return accepts(destination()) && normal(destination()) != now;
 }
@@ -220,8 +223,8 @@ static QString recoveryCode(QString typed)
 bool CloudAccount::canRecover() const
 {
     const QString code = recoveryCode(secret());
-    const bool isCode = code.size() == 24 &&
-        std::ranges::all_of(code, [](QChar letter) { return letter.unicode() < 128 && letter.isLetterOrNumber(); });
+    const bool isCode =
+        code.size() == 24 && std::ranges::all_of(code, [](QChar letter) { return letter.unicode() < 128 && letter.isLetterOrNumber(); });
     return isCode && accepts(destination()) && (customer() || accepts(mailbox()));
 }
 

@@ -45,7 +45,8 @@ void CloudKeychain::replace(const std::optional<QString> &token)
 {
     attempt([&] {
         if (token)
-            SecretStore::write(service_, account, "Pellar Cloud", token->toUtf8());
+            SecretStore::write(
+                service_, account, service_.contains("hostedpilot") ? "Pellar Cloud · Hosted pilot" : "Pellar Cloud", token->toUtf8());
         else
             SecretStore::remove(service_, account);
     });

@@ -27,8 +27,9 @@ void CloudAccount::syncModels()
     const std::optional<CloudCatalog> &catalog = studio()->catalog();
     const bool hasModels =
         signedIn() && cloudEnabled() && catalog && catalog->active() && catalog->rights.accountId == profile()->accountId;
-    const QPair<QString, QList<CloudService>> route =
-        hasModels && !catalog->services.isEmpty() ? QPair(profile()->accountId, catalog->services) : QPair(QString(), QList<CloudService>());
+    const QPair<QString, QList<CloudService>> route = hasModels && !catalog->services.isEmpty()
+        ? QPair(profile()->accountId, catalog->services)
+        : QPair(QString(), QList<CloudService>());
     if (route == route_)
         return;
     route_ = route;
@@ -53,7 +54,8 @@ CloudOutcome CloudAccount::runModel(
     const QPointer<CloudAccount> &account, const std::shared_ptr<CloudWorker::Turns> &turns, const QString &owner, const CloudWork &work)
 {
     const auto worker = [&] {
-        return MainThread::get([account, owner] { return account ? account->workerFor(owner) : throw CloudFailure(CloudFailure::Expired); });
+        return MainThread::get(
+            [account, owner] { return account ? account->workerFor(owner) : throw CloudFailure(CloudFailure::Expired); });
     };
     const auto inAccount = [&](auto change) {
         MainThread::later([account, change] {
@@ -63,8 +65,12 @@ CloudOutcome CloudAccount::runModel(
     };
     try {
         const auto *generation = std::get_if<CloudWork::Generate>(&work.what);
-        if (!generation)
-            return worker().perform(work);
+        if (!generation) {
+            const CloudOutcome outcome = worker().perform(work);
+            if (std::holds_alternative<CloudOutcome::Image>(outcome.what))
+                inAccount([](CloudAccount &account) { account.studio()->closeReceipt(); });
+            return outcome;
+        }
         const bool isPicture = generation->input.service == CloudService::ImageGeneration;
         const auto make = [&] { return isPicture ? worker().makePicture(work) : worker().perform(work); };
         const CloudOutcome outcome = turns->agents.run([&] { return turns->all.run(make); });
@@ -73,6 +79,9 @@ CloudOutcome CloudAccount::runModel(
     } catch (const CloudFailure &failure) {
         inAccount([failure, owner](CloudAccount &account) { account.heed(failure, owner); });
         throw;
+    } catch (const Cancelled &) {
+        throwIfCancelled();
+        throw CloudFailure(CloudFailure::Expired); // nobody stopped it: the user has signed out meanwhile
     }
 }
 

@@ -49,7 +49,7 @@ std::optional<QString> CloudStudio::output() const
 
 std::optional<QString> CloudStudio::missingImage() const
 {
-    return job_ && job_->state == CloudJob::State::Completed && !removed() ? job_->output : std::nullopt;
+    return job_ && job_->state == CloudJob::State::Completed && !removed() && image().isEmpty() ? job_->output : std::nullopt;
 }
 
 QString CloudStudio::imageAddress() const
@@ -72,8 +72,7 @@ void CloudStudio::chooseText(QQuickItem *view)
 {
     if (!attachment().isEmpty())
         return set_attachment({});
-    QFileDialog *const dialog =
-        FileDialog::over(view, this, "Choose a UTF-8 text file up to 4 KB. Generate sends it to Pellar Cloud.");
+    QFileDialog *const dialog = FileDialog::over(view, this, "Choose a UTF-8 text file up to 4 KB. Generate sends it to Pellar Cloud.");
     dialog->setMimeTypeFilters({"text/plain"});
     connect(dialog, &QFileDialog::fileSelected, this, &CloudStudio::attach);
     dialog->open();

@@ -59,8 +59,9 @@ QString CloudStudio::usage() const
     if (!catalog() || !catalog()->active())
         return {};
     const CloudCatalog::Balance &balance = catalog()->balance;
-    return QString::number(balance.percentUsed) + "% of this week's allowance is used" + (balance.pending ? ", and more isn't counted yet" : "") +
-        ". It begins anew on " + Text::partsOfTime(QDateTime::fromSecsSinceEpoch(balance.resetsAt), "EEEEMMMMdjmm") + '.';
+    return QString::number(balance.percentUsed) + "% of this week's allowance is used" +
+        (balance.pending ? ", and more isn't counted yet" : "") + ". It begins anew on " +
+        Text::partsOfTime(QDateTime::fromSecsSinceEpoch(balance.resetsAt), "EEEEMMMMdjmm") + '.';
 }
 
 QString CloudStudio::warning() const
@@ -135,7 +136,12 @@ void CloudStudio::forgetReceipt(const QUuid &request)
         return;
     begun_ = {};
     set_pending({});
-    if (!receipt_.isEmpty())
+    closeReceipt();
+}
+
+void CloudStudio::closeReceipt()
+{
+    if (!receipt_.isEmpty() && begun_.isNull() && !pending()) // not that of the next request
         QFile::remove(receipt_);
 }
 
@@ -146,8 +152,12 @@ void CloudStudio::settle(const CloudOutcome &outcome)
     const QUuid request = result ? QUuid(result->job.id) : pending ? pending->id : QUuid();
     if (request.isNull() || (begun_ != request && this->pending() != request))
         return;
-    if (result && !result->job.pending())
+    if (result && !result->job.pending() && !result->job.output)
         return forgetReceipt(request);
+    if (result && !result->job.pending()) {
+        begun_ = {};
+        return set_pending({});
+    }
     clearOutput();
     begun_ = {};
     set_pending(request);
@@ -179,6 +189,7 @@ void CloudStudio::take(const CloudOutcome &outcome, const CloudWork &work)
     } else if (const auto *image = std::get_if<CloudOutcome::Image>(&outcome.what)) {
         set_image(image->data);
         set_expires(Text::dateAndTime(QDateTime::fromSecsSinceEpoch(image->expires)));
+        closeReceipt();
     } else if (std::holds_alternative<CloudOutcome::Removed>(outcome.what)) {
         set_image({});
         set_expires({});
@@ -199,6 +210,7 @@ void CloudStudio::explain(const CloudFailure &failure, const CloudWork &work)
             return set_error("No receipt yet. Check again before starting another request.");
         set_image({});
         set_removed(true);
+        closeReceipt();
         return set_error("This file expired or was removed.");
     case CloudFailure::Conflict:
         return set_error(std::holds_alternative<CloudWork::Refresh>(work.what)

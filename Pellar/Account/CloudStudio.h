@@ -77,8 +77,9 @@ public:
     // Opens the receipt of a request. Fails when another is still open, or nothing can be written.
     void begin(const QUuid &request);
     void forgetReceipt(const QUuid &request);
-    // Closes it when the outcome says how the request ended.
+    // Closes it when the outcome says how the request ended. That of a picture stays until the picture is here.
     void settle(const CloudOutcome &outcome);
+    void closeReceipt();
     // The service knows nothing of the request that is pending.
     void settleMissing();
     // Shows what came of the work. Fails when a page can't be opened.

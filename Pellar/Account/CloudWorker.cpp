@@ -98,13 +98,13 @@ void CloudWorker::run(const CloudWork &work) const
 
 void CloudWorker::carryOut(const CloudWork &work) const
 {
-    if (std::holds_alternative<CloudWork::Refresh>(work.what))
-        return refresh();
-    const bool isGeneration = std::holds_alternative<CloudWork::Generate>(work.what);
-    const CloudOutcome outcome = isGeneration ? turns->all.run([&] { return generate(work); }) : perform(work);
-    inStudio([=](CloudStudio &studio) { studio.take(outcome, work); });
-    if (!isGeneration && !std::holds_alternative<CloudWork::Inspect>(work.what))
-        return;
+    if (!std::holds_alternative<CloudWork::Refresh>(work.what)) {
+        const bool isGeneration = std::holds_alternative<CloudWork::Generate>(work.what);
+        const CloudOutcome outcome = isGeneration ? turns->all.run([&] { return generate(work); }) : perform(work);
+        inStudio([=](CloudStudio &studio) { studio.take(outcome, work); });
+        if (!isGeneration && !std::holds_alternative<CloudWork::Inspect>(work.what))
+            return;
+    }
     refresh();
     if (const std::optional<QString> file = inStudio([](CloudStudio &studio) { return studio.missingImage(); })) {
         const CloudOutcome image = perform({CloudWork::Preview{*file}});

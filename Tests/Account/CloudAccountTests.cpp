@@ -151,7 +151,21 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
     EXPECT_FALSE(account->studio()->pending());
     EXPECT_EQ(cloud.book().size(), 2);
+
+    // So is one that was made, and wasn't fetched yet when the program was killed.
     EXPECT_NO_THROW(awaited([] { return route()->perform(request("Another", CloudService::ImageGeneration)); }));
+    kept->token = cloud.member("ada@mail.test");
+    begin();
+    account->start();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
+    cloud.upset("POST files/", Trouble::Cut);
+    account->inspect();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->studio()->error(), "Couldn’t complete the request. Check the connection and refresh.");
+    account->refresh();
+    ASSERT_TRUE(settles());
+    EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
+    EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
 }
 
 TEST_F(CloudAccountTest, DoesWhatTheUserWantsWhileAgentsAreAtWork)

@@ -302,7 +302,8 @@ TEST(CloudGenerations, AreFoundAgainAfterAStop)
     computer.session->perform({Action::Work{{CloudWork::Remove{file}}}});
     EXPECT_EQ(reason([&] { computer.session->perform({Action::Work{{CloudWork::Preview{file}}}}); }), Reason::MissingResult);
 
-    // One that takes its time is followed to its end.
+    // One that takes its time is followed to its end, also when the service has no answer for a moment.
+    cloud.upset("GET generations/", Trouble::Busy);
     EXPECT_EQ(std::get<CloudOutcome::Result>(start(picture, QUuid::createUuid()).what).job.state, CloudJob::State::Completed);
     EXPECT_EQ(cloud.book().size(), 2);
 }

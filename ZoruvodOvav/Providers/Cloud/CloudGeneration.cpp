@@ -118,9 +118,19 @@ CloudOutcome CloudClient::stream(const CloudInput &input, const std::optional<QS
         if (events.job) {
             QList<std::chrono::seconds> waits{2s, 3s, 5s};
             waits.append(QList<std::chrono::seconds>(30, 6s));
+            int failures = 0;
             for (const std::chrono::seconds wait : waits) {
                 sleepFor(wait);
-                const CloudOutcome outcome = inspect(key, access());
+                CloudOutcome outcome;
+                try {
+                    outcome = inspect(key, access());
+                } catch (const CloudFailure &failure) {
+                    // The picture is being made all the same.
+                    const bool mayPass = failure.reason == CloudFailure::Unavailable || failure.reason == CloudFailure::RateLimited;
+                    if (!mayPass || ++failures > 3)
+                        throw;
+                    continue;
+                }
                 const CloudJob &job = std::get<CloudOutcome::Result>(outcome.what).job;
                 require(job.service == input.service);
                 if (!isAtWork(job))
@@ -131,7 +141,8 @@ CloudOutcome CloudClient::stream(const CloudInput &input, const std::optional<QS
     } catch (const Cancelled &) {
         return {CloudOutcome::Pending{key}};
     } catch (const CloudFailure &failure) {
-        if (failure.reason != CloudFailure::Unavailable && failure.reason != CloudFailure::InvalidResponse)
+        const bool isRefused = failure.reason != CloudFailure::Unavailable && failure.reason != CloudFailure::InvalidResponse;
+        if (isRefused && !events.job)
             throw;
     }
 

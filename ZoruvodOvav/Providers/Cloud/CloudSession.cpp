@@ -17,6 +17,12 @@ static void require(bool holds, CloudFailure::Reason otherwise = CloudFailure::R
         throw CloudFailure(otherwise);
 }
 
+// Its tokens aren't kept until the user has confirmed.
+static bool waitsForWord(const CloudStep &step)
+{
+    return step.kind == Kind::ConfirmRegistration || step.kind == Kind::ConfirmRestore;
+}
+
 std::shared_ptr<CloudSession> CloudSession::ofThisProgram(std::shared_ptr<CloudCredentials> credentials, const QUuid &installation)
 {
     const QString &identifier = ThisProgram::facts().identifier, &version = ThisProgram::facts().version;
@@ -84,7 +90,7 @@ Result CloudSession::perform(const Action &action)
             // on the way, as when the computer slept.
             if (!pair_)
                 forget();
-            else if (decision_.kind == Kind::Member && isDue())
+            else if (!waitsForWord(decision_) && isDue())
                 throw CloudFailure(CloudFailure::Unavailable);
             else
                 clear();
@@ -371,9 +377,13 @@ Result CloudSession::run(const Action::SignOutOthers &others)
 
 Result CloudSession::run(const Action::Resume &)
 {
+    if (pair_ && !waitsForWord(decision_))
+        credentials_->replace(pair_->refresh); // which may have been refused the last time
     if (pair_ && decision_.kind != Kind::SignedOut)
         return {decision_};
-    if (!pair_) {
+    if (pair_) {
+        signedIn(); // it may have grown old since the profile couldn't be read
+    } else {
         const std::optional<QString> token = credentials_->load();
         if (!token)
             return {decision_};
@@ -384,7 +394,7 @@ Result CloudSession::run(const Action::Resume &)
 
 Result CloudSession::run(const Action::Confirm &)
 {
-    require(pair_ && (decision_.kind == Kind::ConfirmRegistration || decision_.kind == Kind::ConfirmRestore));
+    require(pair_ && waitsForWord(decision_));
     const Pair pair = *pair_;
     const QString path = decision_.kind == Kind::ConfirmRegistration ? "accounts" : "me/restore";
     return accept(client_.request("POST", path, Json{{"confirm", true}}, {.access = pair.access, .key = confirmation_}), pair);
@@ -401,7 +411,7 @@ Result CloudSession::run(const Action::Reload &)
 Result CloudSession::run(const Action::SignOut &)
 {
     const std::optional<Pair> pair = pair_;
-    const bool isConfirmed = decision_.kind != Kind::ConfirmRegistration && decision_.kind != Kind::ConfirmRestore;
+    const bool isConfirmed = !waitsForWord(decision_);
     bool isForgotten = true;
     try {
         clear();
