@@ -13,6 +13,11 @@ std::shared_ptr<CloudKeychain> CloudKeychain::ofThisProgram()
     return std::make_shared<CloudKeychain>(ThisProgram::facts().identifier + ".membership" + place);
 }
 
+static CloudFailure refused()
+{
+    return CloudFailure(CloudFailure::Storage);
+}
+
 template <class Work>
 auto CloudKeychain::attempt(Work work)
 {
@@ -24,7 +29,7 @@ auto CloudKeychain::attempt(Work work)
     } catch (const Failure &) {
         // It is locked, or out of order.
     }
-    throw CloudFailure(CloudFailure::Storage);
+    throw refused();
 }
 
 std::optional<QString> CloudKeychain::load()
@@ -36,7 +41,7 @@ std::optional<QString> CloudKeychain::load()
             return {};
         const QString token = QString::fromUtf8(found->contents());
         if (!token.startsWith(CloudValues::known().rotation))
-            throw CloudFailure(CloudFailure::Storage);
+            throw refused();
         return token;
     });
 }
