@@ -5,6 +5,8 @@
 #include "Library/SampleBundle.h"
 #include "LocalServer.h"
 #include "Made/SampleMade.h"
+#include "Manager/ManagerPlace.h"
+#include "Manager/SampleOffice.h"
 #include "Platform/Preferences.h"
 #include "Themes/Fonts.h"
 #include "Themes/Surroundings.h"
@@ -56,6 +58,16 @@ int main(int count, char **words)
     engine.rootContext()->setContextProperty("things", made.properties());
     const SampleRoutines routines;
     engine.rootContext()->setContextProperty("activeChats", routines.chats.get());
+    const Workspace office = Workspaces::create("Office", "office", "", "", DataFolder::path());
+    SampleOffice::fill(office);
+    ManagerPlace chart(office), flow(office), spending(office);
+    flow.chooseSection("operations");
+    spending.chooseSection("reports");
+    spending.chooseTab("reports.Spending");
+    for (ManagerPlace *place : {&chart, &flow, &spending})
+        place->desk()->refresh();
+    engine.rootContext()->setContextProperty("managers",
+        QVariantList{QVariant::fromValue(&chart), QVariant::fromValue(&flow), QVariant::fromValue(&spending)});
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));

@@ -1,5 +1,6 @@
 #include "App/Life.h"
 #include "Hub/CommsWindows.h"
+#include "Manager/ManagerWindows.h"
 #include "Office.h"
 #include "Platform/DataFolder.h"
 #include "Providers/AddedModels.h"
@@ -40,7 +41,7 @@ static QWindow *windowCalled(const QString &title)
 }
 
 // The main window is closed, and nothing happens. With the hub open this has to stay below 1 percent of a core, over 20 agents and 500
-// chats; when that is closed as well, it is as if it had never been opened.
+// chats, and with the manager's window too; when that is closed as well, it is as if it had never been opened.
 static void idleHub(benchmark::State &state)
 {
     QQuickWindow::setGraphicsApi(QSGRendererInterface::Software); // as the program does without a graphics card
@@ -58,6 +59,9 @@ static void idleHub(benchmark::State &state)
         CommsWindows::shared().show();
         state.counters["open"] = percentOfACore();
         windowCalled(workspace.name + " - Communications Hub")->close();
+        ManagerWindows::shared().show();
+        state.counters["manager"] = percentOfACore();
+        windowCalled(workspace.name + " - Manager")->close();
         state.counters["closed"] = percentOfACore();
     }
 }

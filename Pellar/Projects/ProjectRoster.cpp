@@ -82,6 +82,20 @@ void ProjectRoster::change(const Project &project, const QString &name, const QS
     Roster::change(write, outcome);
 }
 
+// The project as its file has it now.
+static Project named(const QString &handle)
+{
+    const std::optional<Project> project = Projects::named(handle, Projects::folder());
+    if (!project)
+        throw Failure("There's no project called " + (Project::mark + handle) + ".");
+    return *project;
+}
+
+void ProjectRoster::setStatus(Project::Status status, const QString &project, Outcome *outcome)
+{
+    Roster::change([=] { return Projects::setStatus(status, named(project)); }, outcome);
+}
+
 void ProjectRoster::findRemovalWarning(const Project &project, Outcome *outcome)
 {
     const auto find = [=] {
@@ -138,15 +152,6 @@ void ProjectRoster::remove(const Project &project, Outcome *outcome)
         });
     };
     Roster::remove(project.handle, project.ownFolder(), closeChats, remove, outcome);
-}
-
-// The project as its file has it now.
-static Project named(const QString &handle)
-{
-    const std::optional<Project> project = Projects::named(handle, Projects::folder());
-    if (!project)
-        throw Failure("There's no project called " + (Project::mark + handle) + ".");
-    return *project;
 }
 
 void ProjectRoster::addMembers(const QStringList &members, const QVariantMap &parts, const QString &project, Outcome *outcome)

@@ -25,6 +25,8 @@ public:
     // Writes only what differs from `project`: the rest may have changed since that was read.
     Q_INVOKABLE void change(const Project &project, const QString &name, const QString &description, Outcome *outcome);
 
+    void setStatus(Project::Status status, const QString &project, Outcome *outcome);
+
     // What goes along with a project, in the words of the question before it does.
     Q_INVOKABLE void findRemovalWarning(const Project &project, Outcome *outcome);
     Q_INVOKABLE void remove(const Project &project, Outcome *outcome); // with its chats, and the agents and teams that are its alone

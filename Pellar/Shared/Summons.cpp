@@ -14,6 +14,8 @@ Summons *Summons::create(QQmlEngine *, QJSEngine *)
 
 void Summons::ask(const Summon &wanted)
 {
-    wanted_ = wanted;
+    const std::optional<Summon> before = std::exchange(wanted_, wanted);
+    if (before && before->answered)
+        before->answered(false);
     set_asked(asked() + 1);
 }

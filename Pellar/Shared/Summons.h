@@ -6,6 +6,7 @@
 
 #include <QPointer>
 #include <QQmlEngine>
+#include <functional>
 
 // Somebody of the staff, by handle.
 struct PersonnelChoice {
@@ -33,6 +34,7 @@ public:
         Conversation, // `live`
         Session, // `text` is the saved chat's ID
         Made, // `text` is the made thing's ID
+        Request, // a new chat with `who` that begins with `text`, in `workspace`
         Bundle, // `text` is the knowledge bundle's key
         Skill, // `text` is its name
         Inbox,
@@ -47,6 +49,8 @@ public:
     OPTIONAL_FIELD(PersonnelChoice, who)
     FIELD(InboxPlace, place)
     QPointer<QObject> live{}; // an open Conversation
+    QString workspace{}; // its handle
+    std::function<void(bool hasBegun)> answered{}; // of a request: told once, whatever comes of it
 };
 
 // What other windows ask the main window for. It holds the latest request alone, until the window takes it.
@@ -81,6 +85,10 @@ public:
     Q_INVOKABLE static Summon conversation(QObject *live) { return {.kind = Summon::Kind::Conversation, .live = live}; }
     Q_INVOKABLE static Summon session(const QString &id) { return {.kind = Summon::Kind::Session, .text = id}; }
     Q_INVOKABLE static Summon made(const QString &id) { return {.kind = Summon::Kind::Made, .text = id}; }
+    static Summon request(const QString &text, const PersonnelChoice &who, const QString &workspace)
+    {
+        return {.kind = Summon::Kind::Request, .text = text, .who = who, .workspace = workspace};
+    }
     Q_INVOKABLE static Summon bundle(const QString &key) { return {.kind = Summon::Kind::Bundle, .text = key}; }
     Q_INVOKABLE static Summon skill(const QString &name) { return {.kind = Summon::Kind::Skill, .text = name}; }
     Q_INVOKABLE static Summon inbox() { return {.kind = Summon::Kind::Inbox}; }

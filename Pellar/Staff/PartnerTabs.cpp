@@ -21,13 +21,13 @@ ChatTabs *PartnerTabs::tabsOf(const QString &partner)
     return tabs;
 }
 
-void PartnerTabs::whenKnown(const QString &partner, Roster &roster, const std::function<void()> &turn)
+void PartnerTabs::whenKnown(
+    const QString &partner, Roster &roster, const std::function<void()> &turn, const std::function<void()> &otherwise)
 {
     if (isKnown(partner))
         return turn();
-    roster.refresh([this, here = QPointer(this), partner, turn, choices = choices_] {
-        if (here && choices == choices_ && isKnown(partner))
-            turn();
+    roster.refresh([this, here = QPointer(this), partner, turn, otherwise, choices = choices_] {
+        here && choices == choices_ && isKnown(partner) ? turn() : otherwise();
     });
 }
 

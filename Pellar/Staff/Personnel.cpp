@@ -73,7 +73,7 @@ bool Personnel::isKnown(const PersonnelChoice &who) const
                                    : people()->person(who.handle).has_value();
 }
 
-void Personnel::show(const PersonnelChoice &who, const std::function<void()> &then)
+void Personnel::show(const PersonnelChoice &who, const std::function<void()> &then, const std::function<void()> &otherwise)
 {
     const auto turn = [this, who, then] {
         const std::optional<Agent> agent = who.kind == Kind::Agent ? agents()->agent(who.handle) : std::nullopt;
@@ -88,7 +88,7 @@ void Personnel::show(const PersonnelChoice &who, const std::function<void()> &th
         roster = teams();
     if (who.kind == Kind::Person)
         roster = people();
-    whenKnown(partnerOf(who), *roster, turn);
+    whenKnown(partnerOf(who), *roster, turn, otherwise);
 }
 
 // Follows the records of the one who is chosen, and opens what belongs to them. Whoever hears of a change finds all of it done: a page
@@ -212,15 +212,21 @@ void Personnel::openMainChat(const PersonnelChoice &who)
     });
 }
 
-void Personnel::start(const PersonnelChoice &who, const QString &text, const QStringList &files)
+void Personnel::start(
+    const PersonnelChoice &who, const QString &text, const QStringList &files, const std::function<void(bool hasBegun)> &told)
 {
     if (who.kind == Kind::Person)
-        return;
-    show(who, [this, text, files] {
+        return told(false);
+    const auto begin = [this, text, files, told] {
+        const Conversation *const before = tabs() ? tabs()->shown() : nullptr;
         newThread();
-        if (tabs() && tabs()->shown())
-            tabs()->shown()->send(text, files);
-    });
+        Conversation *const thread = tabs() ? tabs()->shown() : nullptr;
+        if (!thread || thread == before) // they are being removed
+            return told(false);
+        thread->send(text, files);
+        told(true);
+    };
+    show(who, begin, [told] { told(false); });
 }
 
 void Personnel::adopt(std::unique_ptr<Conversation> chat, const Agent &agent)

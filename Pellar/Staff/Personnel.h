@@ -55,9 +55,9 @@ public:
     Q_INVOKABLE void turnToChosen(); // to the page of the one who is chosen
 
     // Turns to somebody's page and chooses them there: at once when they are known, else when the rosters were read anew. Then `then` is
-    // called. Nothing happens when there is nobody of that name, or when the user has chosen somebody else meanwhile.
+    // called. When there is nobody of that name, or the user has chosen somebody else meanwhile, nothing happens but `otherwise`.
     void show(
-        const PersonnelChoice &who, const std::function<void()> &then = [] {});
+        const PersonnelChoice &who, const std::function<void()> &then = [] {}, const std::function<void()> &otherwise = [] {});
 
     // Of the chosen agent or team:
     Q_INVOKABLE void newThread();
@@ -65,7 +65,9 @@ public:
 
     void open(const SessionInfo &chat); // of the agent that it names
     void openMainChat(const PersonnelChoice &who);
-    void start(const PersonnelChoice &who, const QString &text, const QStringList &files = {}); // a new thread that begins with this
+    // A new thread that begins with this. `told` hears whether there is one: not with somebody who has gone, or is a human.
+    void start(
+        const PersonnelChoice &who, const QString &text, const QStringList &files = {}, const std::function<void(bool hasBegun)> &told = [](bool) {});
     void adopt(std::unique_ptr<Conversation> chat, const Agent &agent); // one that was made elsewhere
 
     // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.

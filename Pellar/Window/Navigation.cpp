@@ -46,6 +46,9 @@ void Navigation::answer(const Summon &wanted)
     case Kind::Made:
         state_->openMade(wanted.text);
         break;
+    case Kind::Request:
+        request(wanted);
+        break;
     case Kind::Bundle:
         state_->set_area(SidebarArea::Tools);
         state_->toolbox()->showBundle(wanted.text);
@@ -126,6 +129,20 @@ void Navigation::startWork(const QString &text, const QStringList &files, const 
     }
     state_->set_area(SidebarArea::Personnel);
     state_->personnel()->start({Who::Agent, chief->handle}, text, files);
+}
+
+// Whoever asks keeps the words until the chat has begun. Another workspace may be on screen by now, with others of the same handles.
+void Navigation::request(const Summon &wanted)
+{
+    const auto told = [state = QPointer(state_), answered = wanted.answered](bool hasBegun) {
+        if (hasBegun && state)
+            state->set_area(SidebarArea::Personnel);
+        if (answered)
+            answered(hasBegun);
+    };
+    if (!wanted.who || wanted.workspace != state_->workspaces()->current().handle)
+        return told(false);
+    state_->personnel()->start(*wanted.who, wanted.text, {}, told);
 }
 
 void Navigation::showStaff(const PersonnelChoice &who)

@@ -21,6 +21,7 @@ public:
     Q_INVOKABLE void list(const QString &kind);
 
 private:
+    void request(const Summon &wanted);
     void openChat(const InboxPlace &place, const QString &title);
     void openConversation(Conversation *chat);
     void openSession(const QString &id);

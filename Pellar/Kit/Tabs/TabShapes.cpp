@@ -97,3 +97,39 @@ QPainterPath TabLid::path(const QRectF &rectangle) const
         path.closeSubpath();
     return path;
 }
+
+QPainterPath RailJoin::path(const QRectF &rectangle) const
+{
+    const QRectF whole = rectangle.adjusted(0.5, 0.5, -0.5, -0.5);
+    const qreal right = whole.right(), top = whole.top(), bottom = whole.bottom(), page = whole.left() + rail();
+    const qreal corner = std::max(0.0, std::min({12.0, (right - page) / 2, whole.height() / 2}));
+    const qreal tabTop = std::min(top + inset() + selected() * (button() + spacing()), bottom - corner - button());
+    const qreal tabBottom = tabTop + button(), tabLeft = whole.left();
+    const qreal shoulder = std::min({10.0, rail() / 2, button() / 2});
+    const qreal above = std::max(0.0, std::min({10.0, rail() - shoulder, tabTop - (top + corner)}));
+    const qreal below = std::max(0.0, std::min({10.0, rail() - shoulder, bottom - corner - tabBottom}));
+
+    QPainterPath path({page + corner, top});
+    const auto bend = [&](qreal x, qreal y, qreal radius, qreal from, qreal by) {
+        if (radius > 0)
+            turn(path, {x, y}, radius, from, by);
+    };
+    path.lineTo(right - corner, top);
+    bend(right - corner, top + corner, corner, 90, -90);
+    path.lineTo(right, bottom - corner);
+    bend(right - corner, bottom - corner, corner, 0, -90);
+    path.lineTo(page + corner, bottom);
+    bend(page + corner, bottom - corner, corner, 270, -90);
+    path.lineTo(page, tabBottom + below);
+    bend(page - below, tabBottom + below, below, 0, 90);
+    path.lineTo(tabLeft + shoulder, tabBottom);
+    bend(tabLeft + shoulder, tabBottom - shoulder, shoulder, 270, -90);
+    path.lineTo(tabLeft, tabTop + shoulder);
+    bend(tabLeft + shoulder, tabTop + shoulder, shoulder, 180, -90);
+    path.lineTo(page - above, tabTop);
+    bend(page - above, tabTop - above, above, 270, 90);
+    path.lineTo(page, top + corner);
+    bend(page + corner, top + corner, corner, 180, -90);
+    path.closeSubpath();
+    return path;
+}

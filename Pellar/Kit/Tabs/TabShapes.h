@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Themes/Drawing.h"
+#include "Themes/Plate.h"
 #include "Themes/Theme.h"
 
 #include <QPainterPath>
@@ -81,4 +81,24 @@ class TabLid : public TabShape {
 public:
     using TabShape::TabShape;
     QPainterPath path(const QRectF &rectangle) const override;
+};
+
+// A page with a rail of buttons at its left: the outline runs around the page and reaches out around the chosen button. `selected` is its
+// place from the top, and between two places while it slides.
+class RailJoin : public Plate {
+    Q_OBJECT
+    QML_ELEMENT
+    DRAWN(double, selected, 0)
+    DRAWN(double, rail, 52) // how wide it is
+    DRAWN(double, button, 44) // how high each is
+    DRAWN(double, spacing, 8)
+    DRAWN(double, inset, 57) // above the first button
+
+public:
+    using Plate::Plate;
+    QPainterPath path(const QRectF &rectangle) const;
+
+protected:
+    QPainterPath outline(const QRectF &rectangle, qreal) const override { return path(rectangle); }
+    std::optional<qreal> end() const override { return {}; }
 };

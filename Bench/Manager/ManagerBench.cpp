@@ -1,0 +1,40 @@
+#include "Manager/ManagerPlace.h"
+#include "Manager/SampleOffice.h"
+#include "Platform/DataFolder.h"
+
+#include <QEventLoop>
+#include <benchmark/benchmark.h>
+
+// Turning to what was spent in all time, over so many paid calls. With 100,000 it takes at most twice as long as with 100.
+static void turnToSpending(benchmark::State &state)
+{
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const ManagerRead read{.spending = Spending::of(SampleOffice::usage(state.range(0), now), now)};
+    for (auto _ : state)
+        benchmark::DoNotOptimize(ManagerPages::spending(read, {}, {}, "period/all"));
+}
+BENCHMARK(turnToSpending)->Arg(100)->Arg(100'000)->Unit(benchmark::kMicrosecond);
+
+// The same calls, added up away from the main thread.
+static void addUpSpending(benchmark::State &state)
+{
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const QList<UsageEntry> usage = SampleOffice::usage(100'000, now);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(Spending::of(usage, now));
+}
+BENCHMARK(addUpSpending)->Unit(benchmark::kMillisecond);
+
+// Of an office with 500 chats. Another reading, when nothing has changed, takes at most a tenth of the first one.
+static void readOffice(benchmark::State &state)
+{
+    static const Workspace office = [] {
+        const Workspace office = Workspaces::create("Office", "office", "", "", DataFolder::path());
+        SampleOffice::fill(office, 500);
+        return office;
+    }();
+    for (auto _ : state)
+        Workspaces::within(office, [] { benchmark::DoNotOptimize(ManagerRead::read(QDateTime::currentDateTimeUtc())); });
+}
+BENCHMARK(readOffice)->Name("readOfficeForTheFirstTime")->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(readOffice)->Name("readItAgain")->UseRealTime()->Unit(benchmark::kMillisecond);

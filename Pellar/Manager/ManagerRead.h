@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Manager/Pages/Spending.h"
+#include "Providers/ToolStep.h"
+#include "Records/ProjectTask.h"
+#include "Shared/Chats/ActiveChats.h"
+
+// What a workspace's files say about its work, beside the records that its rosters have.
+struct ManagerRead {
+    static constexpr qsizetype mostSteps = 2000;
+
+    QMap<QString, TaskList> tasks{}; // by the project's handle
+    QList<ActiveChat> chats{}; // of the past week, the latest first
+    Spending::ByPeriod spending{};
+    QList<ToolStep> steps{}; // the latest, the newest first
+    QDateTime stepBefore{}; // when the one before these was; invalid when there are no others
+
+    // Of the current workspace. What can't be read is left out.
+    static ManagerRead read(const QDateTime &now);
+};

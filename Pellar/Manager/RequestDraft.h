@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/Observed.h"
+#include "Records/Workspace.h"
+#include "Shared/Summons.h"
+
+// A request that is being written. The words stay, also when the program ends, until a chat has begun with them.
+class RequestDraft : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("made for a workspace")
+    Q_PROPERTY(QString words READ words WRITE setWords NOTIFY wordsChanged)
+    OBSERVED(bool, isSending)
+    OBSERVED(QString, trouble) // why no chat has begun with them
+
+public:
+    explicit RequestDraft(const Workspace &workspace) : workspace_(workspace) { }
+
+    QString words() const;
+    void setWords(const QString &words);
+    Q_SIGNAL void wordsChanged();
+
+    // `name` is whom it goes to.
+    void send(const PersonnelChoice &who, const QString &name);
+    // No chat could begin.
+    Q_SIGNAL void refused();
+
+private:
+    const Workspace workspace_;
+};
