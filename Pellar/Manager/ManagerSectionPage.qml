@@ -34,7 +34,7 @@ Item {
                     required property string modelData
                     required property int index
                     readonly property bool isLast: index === page.place.trail.length - 1
-                    Layout.fillWidth: true
+                    Layout.fillWidth: isLast // it is cut before the others are
                     Layout.maximumWidth: Math.ceil(implicitWidth)
                     spacing: 7
                     Symbol { visible: crumb.index > 0; name: "chevron.right"; size: 8; weight: Font.Bold; color: Theme.tertiary }

@@ -212,6 +212,25 @@ void Personnel::openMainChat(const PersonnelChoice &who)
     });
 }
 
+// A team's chat opens before it takes a message.
+static void sayWhenOpen(Conversation *chat, const QString &text, const QStringList &files, const std::function<void(bool hasBegun)> &told)
+{
+    const auto isTold = std::make_shared<bool>(false);
+    const auto tell = [isTold, told](bool hasBegun) {
+        if (!std::exchange(*isTold, true))
+            told(hasBegun);
+    };
+    const auto say = [=] {
+        if (chat->isBusy() || *isTold)
+            return;
+        tell(true);
+        chat->send(text, files);
+    };
+    QObject::connect(chat, &Conversation::isBusyChanged, chat, say, Qt::QueuedConnection);
+    QObject::connect(chat, &QObject::destroyed, [tell] { tell(false); });
+    say();
+}
+
 void Personnel::start(
     const PersonnelChoice &who, const QString &text, const QStringList &files, const std::function<void(bool hasBegun)> &told)
 {
@@ -223,8 +242,7 @@ void Personnel::start(
         Conversation *const thread = tabs() ? tabs()->shown() : nullptr;
         if (!thread || thread == before) // they are being removed
             return told(false);
-        thread->send(text, files);
-        told(true);
+        sayWhenOpen(thread, text, files, told);
     };
     show(who, begin, [told] { told(false); });
 }
