@@ -35,9 +35,9 @@ WindowFrame {
         }
     }
 
+    ManagerNavigation { id: navigation; z: 1; height: parent.height; place: view.place } // the names of its buttons reach over the page
     SidebarSurface {
         anchors { left: navigation.right; leftMargin: 10; right: parent.right; top: parent.top; bottom: parent.bottom }
         ManagerSectionPage { anchors.fill: parent; place: view.place }
     }
-    ManagerNavigation { id: navigation; height: parent.height; place: view.place }
 }
