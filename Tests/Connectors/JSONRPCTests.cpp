@@ -118,8 +118,7 @@ TEST_F(JSONRPCProcessTest, GivesAProgramOnlyWhatItNeeds)
     JSONRPCProcess server;
     start(server, {{"TOKEN", "its own"}});
     const Json answer = call(server, "env");
-    const std::optional<Json> variables =
-        JsonText::read(QByteArray::fromStdString(answer["content"][0]["text"].get<std::string>()));
+    const std::optional<Json> variables = JsonText::read(QByteArray::fromStdString(answer["content"][0]["text"].get<std::string>()));
     ASSERT_TRUE(variables);
     EXPECT_EQ(JsonObject::text(*variables, "TOKEN"), "its own");
     EXPECT_EQ(JsonObject::text(*variables, "HOME"), QDir::homePath());

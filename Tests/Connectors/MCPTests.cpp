@@ -152,6 +152,23 @@ TEST_F(MCPTest, GivesAServerNobodyElsesSecrets)
     });
 }
 
+TEST_F(MCPTest, StartsAWholeList)
+{
+    list({{"tracker", entry({{"env", {{"A", ""}, {"B", "b"}}}, {"creation", "/made"}})}, {"odd", Json::object()},
+        {"wrong", entry({{"args", {"none.py"}}})}});
+    here([&] {
+        MCP::restart();
+        EXPECT_EQ(MCP::problems(), QStringList{"odd: it needs a \"command\" to run."});
+        const QList<MCPServerReport> reports = MCP::reports();
+        ASSERT_EQ(reports.size(), 2);
+        EXPECT_TRUE(reports[0].isConnected());
+        EXPECT_EQ(reports[0].missing, QStringList{"A"});
+        EXPECT_EQ(reports[0].creation, "/made");
+        EXPECT_TRUE(reports[1].problem().value_or("").startsWith("It stopped (exit status 2): "));
+    });
+    EXPECT_TRUE(MCP::servers().isEmpty()); // of another workspace
+}
+
 TEST_F(MCPTest, SpeaksBothProtocols)
 {
     here([&] {
@@ -175,7 +192,7 @@ TEST_F(MCPTest, SpeaksBothProtocols)
     const LocalServer modern([](const auto &request, auto &client) {
         const Json message = JsonText::read(request.body).value();
         const Json result = message["method"] == "server/discover" ? Json{{"supportedVersions", {"2026-07-28"}}}
-                                                                    : Json{{"tools", Json::array()}, {"structuredContent", {{"b", 1}}}};
+                                                                   : Json{{"tools", Json::array()}, {"structuredContent", {{"b", 1}}}};
         client.reply(200, JsonText::ordered({{"id", message["id"]}, {"result", result}}));
     });
     MCPServer server({.name = "far", .url = modern.url(), .headers = {{"Authorization", "Bearer x"}}});

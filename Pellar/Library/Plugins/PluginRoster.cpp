@@ -55,8 +55,7 @@ PluginItem PluginItem::of(const Skill &skill)
 
 PluginItem PluginItem::of(const Connector &connector)
 {
-    PluginItem item = ::item(
-        PluginKind::Connectors, connector.name, connector.description, connector.kind == Connector::Kind::BuiltIn, "");
+    PluginItem item = ::item(PluginKind::Connectors, connector.name, connector.description, connector.kind == Connector::Kind::BuiltIn, "");
     item.title = connector.title;
     item.detail = Text::counted(connector.tools.size(), "tool");
     item.facts.append({"wrench.and.screwdriver", item.detail});
@@ -111,7 +110,8 @@ static QList<PluginItem> read()
     for (const Connector &connector : Connectors::builtIn())
         items.append(PluginItem::of(connector));
     for (const MCPServerSettings &server : MCP::load().servers)
-        if (std::ranges::none_of(items, [&](const PluginItem &item) { return item.kind == PluginKind::Connectors && item.name == server.name; }))
+        if (std::ranges::none_of(
+                items, [&](const PluginItem &item) { return item.kind == PluginKind::Connectors && item.name == server.name; }))
             items.append(PluginItem::of(server));
     for (const Blueprint &blueprint : Blueprints::discover().blueprints)
         items.append(PluginItem::of(blueprint));
@@ -119,8 +119,7 @@ static QList<PluginItem> read()
     return items;
 }
 
-PluginRoster::PluginRoster(const Workspace &workspace) :
-    Roster(workspace, [this] { return [this, items = read()] { set_items(items); }; })
+PluginRoster::PluginRoster(const Workspace &workspace) : Roster(workspace, [this] { return [this, items = read()] { set_items(items); }; })
 {
 }
 

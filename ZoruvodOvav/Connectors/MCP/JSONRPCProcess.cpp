@@ -215,8 +215,8 @@ Json JSONRPCProcess::request(const QString &method, const Json &parameters, std:
     run.program->write(lineOf(JSONRPC::message(method, parameters, id)));
     const auto isOver = [&] { return place.own.answer || place.own.isTooLarge || run.ended; };
     if (!waitUntil(lock, run.changed, isOver, BootClock::now() + timeout))
-        throw JSONRPCFailure("No answer to " + method + " in " +
-            QString::number(std::chrono::floor<std::chrono::seconds>(timeout).count()) + "s.");
+        throw JSONRPCFailure(
+            "No answer to " + method + " in " + QString::number(std::chrono::floor<std::chrono::seconds>(timeout).count()) + "s.");
     if (place.own.answer)
         return JSONRPC::resultOf(*place.own.answer);
     if (place.own.isTooLarge)

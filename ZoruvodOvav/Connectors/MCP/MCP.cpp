@@ -21,7 +21,7 @@ struct Started {
 }
 
 static std::mutex mutex; // guards what follows
-static QHash<QString, Started> started; // by the workspace's folder
+static auto &started = *new QHash<QString, Started>; // by the workspace's folder; never destroyed, since a thread watches it to the end
 
 static QString place()
 {
@@ -65,8 +65,7 @@ static void put(const Server &server)
 {
     const std::lock_guard lock(mutex);
     QList<Server> &servers = started[place()].servers;
-    const auto old =
-        std::ranges::find_if(servers, [&](const Server &each) { return each->settings().name == server->settings().name; });
+    const auto old = std::ranges::find_if(servers, [&](const Server &each) { return each->settings().name == server->settings().name; });
     if (old == servers.end())
         servers.append(server);
     else
@@ -225,9 +224,8 @@ static PermissionRequest requestFor(const MCPServerSettings &settings)
         .actions = QList<PermissionRequest::Action>{{.text = subject}},
         .question = (settings.isRemote() ? "Connect to " : "Start ") + name + '?',
         .preview = variables.isEmpty() ? std::nullopt : std::optional(variables.join('\n')),
-        .plain = settings.isRemote()
-            ? "Connect to " + name + "? What agents give it leaves this " MACHINE "."
-            : "Start " + name + "? It's a program of its own, and can do on this " MACHINE " whatever you can."};
+        .plain = settings.isRemote() ? "Connect to " + name + "? What agents give it leaves this " MACHINE "."
+                                     : "Start " + name + "? It's a program of its own, and can do on this " MACHINE " whatever you can."};
 }
 
 std::optional<PermissionRequest> MCP::startRequest(const QString &name)

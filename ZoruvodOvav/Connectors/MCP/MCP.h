@@ -6,8 +6,8 @@
 #include "Records/Workspace.h"
 
 // The MCP servers of the current workspace: the user lists them in its file "extensions/mcp.json", and creations install some there. A
-// server is a stranger's program. It starts when an agent needs it and the user allows that, and ends with its workspace, with this program,
-// or when its entry has changed. Whatever waits ends with `Cancelled` when the work is stopped.
+// server is a stranger's program. It starts when an agent needs it and the user allows that, and ends with its workspace, with this
+// program, or when its entry has changed. Whatever waits ends with `Cancelled` when the work is stopped.
 namespace MCP {
 
 using Server = std::shared_ptr<MCPServer>;
@@ -18,8 +18,7 @@ QString programs(); // where installed ones lie, each in a folder of its name
 MCPCatalog load(const QString &file = MCP::file());
 // The usable entry of that name. Fails with what is wrong with it, or with the file.
 MCPServerSettings entry(const QString &name, const QString &file = MCP::file());
-
-std::optional<QString> fault(const QString &name); // what `entry` says of one that is listed, or may be
+std::optional<QString> fault(const QString &name); // only that sentence; nothing for one that isn't listed
 
 // For agents: those that run with their tools, and the others without `call`.
 QList<Connector> connectors();
@@ -44,7 +43,7 @@ QStringList problems(); // of the list that was started
 QList<MCPServerReport> reports();
 std::optional<MCPServerReport> report(const QString &name);
 
-// Changes of the list. A server that runs is started anew with them.
+// Changes of the list. A server that runs is started anew with them; `set` and `keep` give null for one that doesn't.
 struct Installation {
     QString name{};
     QString command{};

@@ -36,7 +36,8 @@ static bool isRemote(const Json &entry)
 static QUrl addressOf(const Json &entry)
 {
     if (JsonObject::text(entry, "type") == "sse")
-        throw Failure("it uses the older SSE transport, which the harness doesn't speak; use the server's HTTP address (\"type\": \"http\").");
+        throw Failure(
+            "it uses the older SSE transport, which the harness doesn't speak; use the server's HTTP address (\"type\": \"http\").");
     const QUrl url(JsonObject::text(entry, "url").value_or(""), QUrl::StrictMode);
     const QString host = url.host().toLower();
     if (!url.isValid() || host.isEmpty() || (url.scheme() != "https" && url.scheme() != "http"))

@@ -2,8 +2,9 @@
 
 static QString quoted(const QString &word)
 {
-    const bool isPlain = !word.isEmpty() && std::ranges::all_of(word.toUcs4(),
-        [](char32_t letter) { return QChar::isLetterOrNumber(letter) || (letter < 128 && QString("-_./=:@~+,").contains(QChar(letter))); });
+    const bool isPlain = !word.isEmpty() && std::ranges::all_of(word.toUcs4(), [](char32_t letter) {
+        return QChar::isLetterOrNumber(letter) || (letter < 128 && QString("-_./=:@~+,").contains(QChar(letter)));
+    });
     return isPlain ? word : '\'' + QString(word).replace('\'', "'\\''") + '\'';
 }
 
