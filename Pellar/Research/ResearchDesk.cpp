@@ -4,6 +4,8 @@
 #include "Chat/OpenChats.h"
 #include "Platform/Text.h"
 
+#include <ranges>
+
 ResearchDesk::ResearchDesk(const Workspace &workspace) :
     workspace_(workspace), wanted_(Researches::form(), "Research", workspace, nullptr)
 {
@@ -141,16 +143,34 @@ void ResearchDesk::findChat()
     };
     seeking_ = Errand(find, [this, id = chosen()](std::future<QList<ResearchChat>> found) {
         sought_.clear();
-        if (id != chosen() || chats_.contains(id))
+        if (id != chosen() || chats_.contains(id) || !research())
             return;
+        Conversation *chat = inTurn(*research());
         for (const ResearchChat &one : found.get())
-            if (Conversation *chat = open(one)) {
-                hold(id, chat);
-                break;
-            }
+            chat = chat ? chat : open(one);
+        if (chat)
+            hold(id, chat);
         set_isChatGone(!chats_.contains(id));
         settle();
     });
+}
+
+// Main chats and those with teams are recorded when a turn has ended. Until then the chat itself tells what it works on.
+Conversation *ResearchDesk::inTurn(const ListedResearch &research) const
+{
+    for (Conversation *chat : OpenChats::shared().in(workspace_.handle)) {
+        if (!chat->isAtWork() || chat->place().kind == InboxPlace::Kind::Session || !chat->description().project.isEmpty())
+            continue;
+        for (const LiveItem &item : chat->transcript().entries() | std::views::reverse) {
+            if (item.kind == LiveItem::Prompt)
+                break;
+            const ToolStep step{
+                .name = item.text, .input = item.input, .summary = item.summary.value_or(""), .at = QDateTime::currentDateTimeUtc()};
+            if (item.kind == LiveItem::Tool && Researches::isOf(step, research))
+                return chat;
+        }
+    }
+    return nullptr;
 }
 
 // One that is open somewhere is the one that may ask something, and it may not be saved yet.

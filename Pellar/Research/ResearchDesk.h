@@ -72,6 +72,7 @@ private:
     void settle();
     void showItems();
     void findChat();
+    Conversation *inTurn(const ListedResearch &research) const;
     Conversation *open(const ResearchChat &found);
     void hold(const QString &id, Conversation *chat);
     void letGo(const Conversation *chat);

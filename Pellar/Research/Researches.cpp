@@ -146,8 +146,8 @@ static QList<ResearchPart> plannedIn(const Json &plan, const std::optional<Knowl
     return planned;
 }
 
-// The steps that began or went on with a creation. An earlier one of the same name has left some, too.
-static bool isOf(const ToolStep &step, const ListedResearch &research)
+// An earlier creation of the same name has left steps, too.
+bool Researches::isOf(const ToolStep &step, const ListedResearch &research)
 {
     return step.at >= research.created && Artifacts::workedOn(step) == research.id.section('/', -1);
 }
@@ -190,12 +190,15 @@ static QList<ResearchChat> mainChats(const ListedResearch &research)
 {
     QList<std::pair<QDateTime, ResearchChat>> found; // by when it was worked on there last
     const auto look = [&](const ChatKind &chat, const QList<ToolStep> &steps, const QString &session) {
-        const auto last = std::ranges::find_if(steps, [&](const ToolStep &step) { return step.session == session && isOf(step, research); });
+        const auto last = std::ranges::find_if(steps, [&](const ToolStep &step) { return step.session == session && Researches::isOf(step, research); });
         if (last != steps.end())
             found.append({last->at, {ChatDescription::of(chat).place, chat}});
     };
-    for (const Agent &agent : Agents::discover().all())
-        look(AgentsMainChat{agent}, Activity::ofAgent(agent, tools, mostSteps, SessionStore()), MainChats::id);
+    for (const Agent &agent : Agents::discover().all()) {
+        // A turn that the end of the program has cut short isn't in the chat's record before the next one.
+        const QList<ToolStep> saved = SessionStore(MainChats::folder(agent)).steps(MainChats::id);
+        look(AgentsMainChat{agent}, Activity::ofAgent(agent, tools, mostSteps, SessionStore()) + saved, MainChats::id);
+    }
     for (const Team &team : Teams::discover().teams) {
         const QList<ToolStep> steps = Activity::ofTeam(team, tools, mostSteps);
         QStringList chats;

@@ -67,6 +67,8 @@ struct Found {
 Found read();
 // Where a run was worked on, the latest first.
 QList<ResearchChat> chats(const ListedResearch &research);
+// Whether the step began the run, or went on with it.
+bool isOf(const ToolStep &step, const ListedResearch &research);
 
 struct Progress {
     QStringList finished{}; // stages

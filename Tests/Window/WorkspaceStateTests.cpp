@@ -1,5 +1,6 @@
 #include "Asked.h"
 #include "Hub/CommsWindows.h"
+#include "Research/ResearchWindows.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Screen.h"
@@ -208,6 +209,37 @@ TEST_F(MainWindow, OutlivesTheHubOfAWorkspaceThatIsDeletedInTheMiddleOfATurn)
     QTest::qWait(700); // what moved in it has come to rest
     EXPECT_TRUE(state.workspaces()->current().isDefault());
     EXPECT_FALSE(QDir(busy.folder).exists());
+}
+
+TEST_F(MainWindow, ShowsNothingOfTheResearchOfADeletedWorkspaceInANewOneOfItsName)
+{
+    const auto open = [this] {
+        const Workspace busy = Workspaces::create("Busy", "busy", "", "", DataFolder::path());
+        Workspaces::within(busy, [] {
+            Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder(), .isChiefOfStaff = true}, Agents::folder());
+        });
+        state.workspaces()->makeCurrent(busy);
+        ResearchWindows::shared().show();
+        const auto windows = QGuiApplication::topLevelWindows();
+        return QPointer(qobject_cast<QQuickView *>(*std::ranges::find(windows, "Busy - Research", &QWindow::title)));
+    };
+    const auto desk = [](const QQuickView *window) { return window->rootObject()->property("room").value<ResearchRoom *>()->desk(); };
+    const QPointer<QQuickView> window = open();
+    desk(window)->wanted()->answer("Subject", "slow");
+    desk(window)->begin();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk(window)->isAtWork(); }));
+    desk(window)->wanted()->answer("Subject", "Next");
+    Conversation *chat = desk(window)->chat();
+    state.workspaces()->makeCurrent(Workspaces::discover(DataFolder::path()).first());
+    EXPECT_TRUE(ResearchWindows::shared().comeForward(chat)); // from the inbox, say
+    state.workspaces()->remove(*Workspaces::named("busy", DataFolder::path()));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !window; }, 20000));
+
+    const QPointer<QQuickView> next = open();
+    EXPECT_EQ(desk(next)->items()->rowCount(), 1);
+    EXPECT_TRUE(desk(next)->wanted()->answers().isEmpty());
+    state.workspaces()->remove(*Workspaces::named("busy", DataFolder::path()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !next; }, 20000));
 }
 
 TEST(WorkspaceView, GivesTheKeyboardBackWhenAFormIsLeft)
