@@ -23,7 +23,8 @@ static void refresh(benchmark::State &state)
                 documents.push_back({{"name", file}});
         }
         write("knowledge/" + name + "/bundle.json", "{}");
-        write("creations/" + name + "/creation.json", JsonText::pretty({{"blueprint", "deep-dive"}, {"title", name}, {"created", "2026-12-31T09:00:00Z"}}));
+        write("creations/" + name + "/creation.json",
+            JsonText::pretty({{"blueprint", "deep-dive"}, {"title", name}, {"created", "2026-12-31T09:00:00Z"}}));
         write("creations/" + name + "/plan.json", JsonText::pretty({{"bundle", name}, {"documents", documents}}));
     }
     std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // until the folders have rested

@@ -6,8 +6,7 @@
 
 #include <ranges>
 
-ResearchDesk::ResearchDesk(const Workspace &workspace) :
-    workspace_(workspace), wanted_(Researches::form(), "Research", workspace, nullptr)
+ResearchDesk::ResearchDesk(const Workspace &workspace) : workspace_(workspace), wanted_(Researches::form(), "Research", workspace, nullptr)
 {
     connect(&OpenChats::shared(), &OpenChats::changed, this, &ResearchDesk::heed);
     settle();
@@ -17,7 +16,7 @@ void ResearchDesk::toggleProgress()
 {
     bool &shows = chosen().isEmpty() ? showsStepsOfForm_ : showsStepsOfRuns_;
     shows = !shows;
-    emit isProgressShownChanged();
+    set_isProgressShown(shows);
 }
 
 void ResearchDesk::choose(const QString &id)
@@ -34,9 +33,9 @@ bool ResearchDesk::reveal(const Conversation *chat)
     for (const auto &[id, held] : chats_.asKeyValueRange())
         if (held == chat) {
             choose(QString(id));
-            return true;
+            break;
         }
-    return false;
+    return chat_ == chat;
 }
 
 // The first line of what is to be researched.
@@ -80,8 +79,8 @@ void ResearchDesk::take(const Researches::Found &found)
     // What has begun here goes on under its folder, in the same chat.
     begun_.removeIf([&](const Begun &begun) {
         const InboxPlace place = chats_[begun.id]->place();
-        const auto run = std::ranges::find_if(
-            found_.researches, [&](const ListedResearch &one) { return place.kind == InboxPlace::Kind::Session && one.sessions.contains(place.whose); });
+        const auto run = std::ranges::find_if(found_.researches,
+            [&](const ListedResearch &one) { return place.kind == InboxPlace::Kind::Session && one.sessions.contains(place.whose); });
         if (run == found_.researches.end())
             return false;
         chats_[run->id] = chats_.take(begun.id);
@@ -109,7 +108,7 @@ void ResearchDesk::settle()
     set_research(isListed ? std::optional(*run) : std::nullopt);
     steps_.show(isListed ? run->steps : Researches::steps(found_.stages, {.hasBegun = hasBegun}));
     set_stepsDone(std::ranges::count(steps_.rows(), true, &ResearchStep::isDone));
-    emit isProgressShownChanged();
+    set_isProgressShown(chosen().isEmpty() ? showsStepsOfForm_ : showsStepsOfRuns_);
     setChat(chats_.value(chosen()));
 }
 
@@ -135,7 +134,8 @@ void ResearchDesk::showItems()
 // The chat of the chosen run, which may have been done anywhere. While it is neither open nor saved, it is looked for each time.
 void ResearchDesk::findChat()
 {
-    if (!research() || chats_.contains(chosen()) || sought_ == chosen())
+    const std::shared_ptr<LiveSession> ending = ending_.lock();
+    if (!research() || chats_.contains(chosen()) || sought_ == chosen() || (ending && ending->isRunning()))
         return;
     sought_ = chosen();
     const auto find = [run = *research(), workspace = workspace_] {
@@ -190,6 +190,7 @@ void ResearchDesk::hold(const QString &id, Conversation *chat)
 {
     chats_[id] = chat;
     connect(chat, &Conversation::closed, this, [this, chat] {
+        ending_ = chat->live();
         letGo(chat);
         if (chat->parent() == this)
             chat->deleteLater();

@@ -36,7 +36,7 @@ class ResearchDesk : public QObject {
     OBSERVED(bool, isChatGone) // it was looked for, and is neither open nor saved
     OBSERVED(bool, isAtWork)
     OBSERVED(bool, isAsking) // the user
-    Q_PROPERTY(bool isProgressShown READ isProgressShown NOTIFY isProgressShownChanged)
+    OBSERVED(bool, isProgressShown) // the steps: the form and the runs each keep whether they are
 
 public:
     explicit ResearchDesk(const Workspace &workspace);
@@ -49,11 +49,7 @@ public:
     const QList<ListedResearch> &researches() const { return found_.researches; }
     Q_SIGNAL void wasRead();
 
-    // The form and the runs each keep whether their steps are shown.
-    bool isProgressShown() const { return chosen().isEmpty() ? showsStepsOfForm_ : showsStepsOfRuns_; }
     Q_INVOKABLE void toggleProgress();
-    Q_SIGNAL void isProgressShownChanged();
-
     Q_INVOKABLE void choose(const QString &id);
     // Chooses the run that is done in this chat; false when there is none.
     bool reveal(const Conversation *chat);
@@ -85,6 +81,7 @@ private:
     QList<Begun> begun_;
     QMap<QString, Conversation *> chats_; // by the run's ID; those that others opened belong to them
     Conversation *chat_ = nullptr;
+    std::weak_ptr<LiveSession> ending_; // of a chat that was closed in the middle of its work, perhaps to be deleted after that
     bool showsStepsOfForm_ = false;
     bool showsStepsOfRuns_ = true;
     Rows<ResearchItem, &ResearchItem::id> items_;

@@ -78,9 +78,7 @@ QList<ResearchStep> Researches::steps(const QStringList &stages, const Progress 
     bool canBeCurrent = progress.hasBegun; // the first that isn't done
     const auto add = [&](const QString &id, bool isDone) {
         steps.append({.id = id, .title = wordsFor(id).title, .detail = detailOf(id, progress.planned)});
-        steps.last().standing = isDone            ? Standing::Done
-            : std::exchange(canBeCurrent, false) ? Standing::Current
-                                                 : Standing::Waiting;
+        steps.last().standing = isDone ? Standing::Done : std::exchange(canBeCurrent, false) ? Standing::Current : Standing::Waiting;
         if (id == "investigation")
             steps.last().parts = progress.planned;
     };
@@ -172,7 +170,10 @@ Researches::Found Researches::read()
             .title = dive.title,
             .created = dive.created,
             .steps = steps(found.stages,
-                {.finished = dive.finished.keys(), .planned = plannedIn(plan, bundle), .isInLibrary = bundle.has_value(), .hasBegun = true}),
+                {.finished = dive.finished.keys(),
+                    .planned = plannedIn(plan, bundle),
+                    .isInLibrary = bundle.has_value(),
+                    .hasBegun = true}),
             .bundle = bundle ? bundle->key() : QString()});
     }
     if (found.researches.isEmpty())
@@ -190,7 +191,8 @@ static QList<ResearchChat> mainChats(const ListedResearch &research)
 {
     QList<std::pair<QDateTime, ResearchChat>> found; // by when it was worked on there last
     const auto look = [&](const ChatKind &chat, const QList<ToolStep> &steps, const QString &session) {
-        const auto last = std::ranges::find_if(steps, [&](const ToolStep &step) { return step.session == session && Researches::isOf(step, research); });
+        const auto last =
+            std::ranges::find_if(steps, [&](const ToolStep &step) { return step.session == session && Researches::isOf(step, research); });
         if (last != steps.end())
             found.append({last->at, {ChatDescription::of(chat).place, chat}});
     };

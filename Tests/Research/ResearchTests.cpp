@@ -58,7 +58,8 @@ TEST_F(ResearchTest, TellsHowFarARunIs)
     const Creation run = start("Type");
     finish(run, {"direction", "plan"});
     const QString plan = "creations/type/plan.json";
-    write(plan, R"({"bundle":"Type","documents":[{"name":"Kerning.md","title":"Space between letters"},{"name":"print/ink"},{"name":"lead"}]})");
+    write(plan,
+        R"({"bundle":"Type","documents":[{"name":"Kerning.md","title":"Space between letters"},{"name":"print/ink"},{"name":"lead"}]})");
     write("knowledge/type/bundle.json", "{}");
     write("knowledge/type/kerning.md", "# Kerning");
     write("knowledge/type/other/lead.md", "# Lead"); // not where it was planned
