@@ -145,6 +145,18 @@ TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
     desk.choose(run.folder);
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
     EXPECT_EQ(desk.chat()->place(), (InboxPlace{InboxPlace::Kind::AgentMain, "ada"}));
+
+    // The user goes on with it in another window. What is asked there can be answered here, too.
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "run_terminal_command", "Terminal",
+        [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; },
+        [](const QString &) { return PlayedTool::forCommand("make"); })});
+    const std::unique_ptr<Conversation> other = within([&] { return std::make_unique<Conversation>(AgentsMainChat{ada}); });
+    other->send("run it");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isAsking(); }, 20000));
+    EXPECT_EQ(desk.chat(), other.get());
+    other->close();
+    EXPECT_EQ(desk.chat(), nullptr);
 }
 
 TEST_F(ResearchTest, KeepsWhatWasTypedWhileAnotherRunIsLookedAt)
