@@ -2,6 +2,7 @@
 
 #include "Formats/Archive.h"
 #include "Formats/Documents/XMLEvents.h"
+#include "Formats/Media/MediaFile.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
@@ -112,8 +113,9 @@ static Facts ofFilm(const QString &path)
 {
     const ProgramResult result =
         Programs::run({.program = "ffprobe",
-                          .arguments = {"-v", "error", "-protocol_whitelist", "file", "-select_streams", "v:0", "-show_entries",
-                              "stream=width,height:format=duration:format_tags=title,artist", "-of", "json", path}},
+                          .arguments = QStringList{"-v", "error", "-select_streams", "v:0", "-show_entries",
+                                           "stream=width,height:format=duration:format_tags=title,artist", "-of", "json"} +
+                              MediaFile::input(path)},
             {.time = 20s, .output = 100'000});
     const Json found = JsonText::read(result.output).value_or(Json());
     const Json &format = JsonObject::object(found, "format");

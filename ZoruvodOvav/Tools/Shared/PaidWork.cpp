@@ -63,7 +63,7 @@ static void settle(const PaidWork::Order &order, bool isMade)
     Accounts &accounts = Accounts::shared();
     const std::lock_guard lock(accounts.mutex);
     if (isMade && order.count)
-        order.count();
+        troubleWith(order.count); // what was paid for is saved all the same
     if (!order.model.isEmpty())
         accounts.underWay[spendingFile() + ' ' + order.model] -= order.cost;
 }
@@ -84,7 +84,8 @@ std::shared_ptr<PaidWork> PaidWork::named(const QString &name)
 std::shared_ptr<PaidWork> PaidWork::started(const Order &order, int waiting)
 {
     const QString workspace = Workspaces::current().folder;
-    Files::makeFolder(QFileInfo(order.file).path());
+    if (!order.isTaken) // else it has to be fetched, and may be saved later
+        Files::makeFolder(QFileInfo(order.file).path());
     reserve(order);
     const std::shared_ptr<PaidWork> work(new PaidWork(order, waiting));
     if (!order.name.isEmpty()) {
@@ -116,12 +117,19 @@ void PaidWork::join()
 
 PaidWork::Result PaidWork::run(const Order &order, const ToolContext &context, StoppableGate *turns)
 {
-    if (const std::shared_ptr<PaidWork> work = order.name.isEmpty() ? nullptr : named(order.name)) {
+    const auto joined = [&]() -> std::optional<Result> {
+        const std::shared_ptr<PaidWork> work = named(order.name);
+        if (!work)
+            return {};
         work->join();
         return work->wait(context);
-    }
-    const auto ordered = [&] {
+    };
+    if (const std::optional<Result> result = joined())
+        return *result;
+    const auto ordered = [&]() -> Result {
         throwIfCancelled();
+        if (const std::optional<Result> result = joined()) // the same call had its turn before, and was stopped
+            return *result;
         return started(order, 1)->wait(context);
     };
     try {
@@ -165,7 +173,10 @@ PaidWork::Result PaidWork::wait(const ToolContext &context)
         }
     } catch (const Cancelled &) {
         const QString file = PathPattern::abbreviated(leave());
-        return late(file, "Stopped. It was ordered already, so it's paid for and will be saved at " + file + '.');
+        lock.unlock();
+        const QString text = "Stopped. It was ordered already, so it's paid for and will be saved at " + file + '.';
+        context.report({AgentEvent::Notice{text}}); // the user reads it: what this call answers is undone with its turn
+        return late(file, text);
     }
     if (!failure_) {
         --waiting_;
