@@ -58,6 +58,11 @@ TEST_F(PaidWorkTest, GoesOnWhenItsCallIsStopped)
     PaidWork::Order first = order("old.png");
     first.mayReplace = true;
     StoppableGate turns;
+    QStringList notices; // all that is left of a turn that was stopped
+    context.report = [&](const AgentEvent &event) {
+        if (const auto *notice = std::get_if<AgentEvent::Notice>(&event.what))
+            notices.append(notice->text);
+    };
     Task stopped([&] { return answer(first, &turns); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return ordered == 1; }));
     Task waiting([&] { return answer(order("second.png"), &turns); });
@@ -68,6 +73,7 @@ TEST_F(PaidWorkTest, GoesOnWhenItsCallIsStopped)
     const QString said = stopped.get();
     EXPECT_TRUE(said.startsWith("Stopped. It was ordered already, so it's paid for and will be saved at ")) << qPrintable(said);
     EXPECT_TRUE(said.endsWith("/old 2.png."));
+    EXPECT_EQ(notices, QStringList{said});
     let();
     EXPECT_EQ(answer(order("third.png"), &turns), "third.png"); // the turn is free again
     ASSERT_TRUE(QTest::qWaitFor([&] { return contents("old 2.png") == "new"; }));
