@@ -11,6 +11,19 @@ Item {
 
     required property ManagerPlace place
     readonly property string tab: place.tab.id
+    readonly property Item focused: Window.activeFocusItem
+    property bool hadKeyboard
+
+    // When the row with the keyboard makes way for another page, the keyboard goes on from the button that opens it.
+    onFocusedChanged: {
+        let item = focused
+        while (item && item !== page)
+            item = item.parent
+        if (focused?.activeFocusOnTab)
+            hadKeyboard = item === page
+        else if (hadKeyboard && open.visible)
+            Qt.callLater(() => { if (!page.focused?.activeFocusOnTab) open.forceActiveFocus(Qt.TabFocusReason) })
+    }
 
     Outcome { id: moving }
     Connections {
@@ -55,7 +68,7 @@ Item {
                     onClicked: page.place.move(modelData, moving)
                 }
             }
-            PanelTextButton { visible: page.place.canOpen; text: "Open in Main Window"; onClicked: page.place.openMarked() }
+            PanelTextButton { id: open; visible: page.place.canOpen; text: "Open in Main Window"; onClicked: page.place.openMarked() }
         }
         Trouble { x: 14; width: parent.width - 28; bottomPadding: 10; text: moving.trouble; color: Theme.red }
         Rectangle { width: parent.width; height: 1; color: Theme.primary(0.14) }

@@ -57,7 +57,10 @@ inline void fill(const Workspace &workspace, int chats = 20)
             Routines::create({.name = QString("Brief at ") + cron, .agent = "agent-1", .prompt = "Tell me", .schedule = Schedule::read(cron, QTimeZone::systemTimeZone()), .madeBy = "you"}, now, Routines::folder());
         for (int chat = 0; chat < chats; ++chat) {
             const QDateTime at = now.addSecs(-chat * 1000);
-            SessionStore().save({.info = {.id = "chat-" + QString::number(chat), .title = "Plans for the summer, part " + QString::number(chat), .agent = "agent-" + QString::number(1 + chat % 9), .providerName = "local", .model = "placeholder", .created = at, .updated = at}});
+            SavedSession saved{.info = {.id = "chat-" + QString::number(chat), .title = "Plans for the summer, part " + QString::number(chat), .agent = "agent-" + QString::number(1 + chat % 9), .providerName = "local", .model = "placeholder", .created = at, .updated = at}};
+            for (int line = 0; line < 20; ++line)
+                saved.history.append(Json{{"role", "user"}, {"text", QString(1000, 'x')}});
+            SessionStore().save(saved);
             SessionStore().log().add("tool", "chat-" + QString::number(chat), {{"tool", chat % 2 ? "Terminal" : "Write"}, {"succeeded", true}, {"input", "notes.md"}});
         }
         for (const UsageEntry &entry : usage(2000, now))
