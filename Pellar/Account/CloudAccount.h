@@ -214,8 +214,8 @@ private:
 
     QString preference() const;
     void syncModels();
-    static CloudOutcome runModel(const QPointer<CloudAccount> &account, const std::shared_ptr<CloudWorker::Turns> &turns, const QString &owner,
-        const CloudWork &work);
+    static CloudOutcome runModel(const QPointer<CloudAccount> &account, const std::shared_ptr<CloudWorker::Turns> &turns,
+        const QString &owner, const CloudWork &work);
     CloudWorker workerFor(const QString &owner) const;
     void heed(const CloudFailure &failure, const QString &owner);
 
@@ -230,6 +230,7 @@ private:
     Connection connection_;
     QTimer again_;
     bool hasStarted_ = false;
+    CloudPrompt::Kind asked_{}; // by the last challenge
     QString operation_; // the title of the change that is under way
     bool isDestructive_ = false;
     Errand submitted_, asking_, looking_, billing_;

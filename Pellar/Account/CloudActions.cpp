@@ -13,13 +13,26 @@ struct Overloaded : Cases... {
 static bool isBilling(const CloudSession::Action &action)
 {
     const auto *work = std::get_if<CloudSession::Action::Work>(&action.what);
-    return work && (std::holds_alternative<CloudWork::Checkout>(work->work.what) || std::holds_alternative<CloudWork::Portal>(work->work.what));
+    return work &&
+        (std::holds_alternative<CloudWork::Checkout>(work->work.what) || std::holds_alternative<CloudWork::Portal>(work->work.what));
 }
 
 static bool isAnswer(const CloudSession::Action &action)
 {
     const auto *manage = std::get_if<CloudSession::Action::Manage>(&action.what);
     return manage && std::holds_alternative<CloudAction::Answer>(manage->action.what);
+}
+
+// The service takes only one answer to a code. After a wrong one it offers to send the next, as if nothing had been said.
+static bool wasWrong(const CloudSession::Action &action, CloudPrompt::Kind asked, CloudPrompt::Kind now)
+{
+    using Kind = CloudPrompt::Kind;
+    const auto *manage = std::get_if<CloudSession::Action::Manage>(&action.what);
+    const auto *answer = manage ? std::get_if<CloudAction::Answer>(&manage->action.what) : nullptr;
+    if (!answer || answer->text.size() != 8) // a shorter one confirms a new address, and another is needed then
+        return false;
+    return (asked == Kind::Verification && now == Kind::Approve) || (asked == Kind::RecoveryLogin && now == Kind::SendLogin) ||
+        (asked == Kind::RecoveryContact && now == Kind::SendContact);
 }
 
 void CloudAccount::submit(const Action &action)
@@ -106,7 +119,11 @@ void CloudAccount::take(const Result &result, const Action &action)
                            set_problem("New sign-ups are paused. Existing members can still sign in.");
                    },
                    [&](const Result::Challenge &challenge) { ask(challenge.reference, false); },
-                   [&](const CloudPrompt &prompt) { show(prompt); },
+                   [&](const CloudPrompt &prompt) {
+                       if (wasWrong(action, std::exchange(asked_, prompt.kind), prompt.kind))
+                           set_problem(sentence(CloudFailure::WrongCode));
+                       show(prompt);
+                   },
                    [&](const CloudExit &exit) { take(exit); },
                    [&](const Result::RecoveryCode &issued) {
                        clearForm();
@@ -305,9 +322,8 @@ QString CloudAccount::sentence(const CloudFailure &failure) const
     case CloudFailure::Restricted:
         return "This account is restricted.";
     case CloudFailure::Storage:
-        return keychain_ && keychain_->isMissing()
-            ? "Pellar Cloud keeps your sign-in in a " KEY_KEEPER ", and this " MACHINE " has none."
-            : "Your " KEY_KEEPER " couldn’t update this session. Unlock it and try again.";
+        return keychain_ && keychain_->isMissing() ? "Pellar Cloud keeps your sign-in in a " KEY_KEEPER ", and this " MACHINE " has none."
+                                                   : "Your " KEY_KEEPER " couldn’t update this session. Unlock it and try again.";
     case CloudFailure::LocalSignOut:
         return "Signed out on this " MACHINE ". The server couldn’t confirm sign-out.";
     default:

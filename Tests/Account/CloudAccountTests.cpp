@@ -226,6 +226,13 @@ TEST_F(CloudAccountTest, IsRecoveredRestoredAndDeleted)
     };
     account->open(Page::Issue);
     account->issueCode();
+    ASSERT_TRUE(settles());
+    account->sendCode();
+    ASSERT_TRUE(settles());
+    account->set_code("00000000");
+    account->answerChallenge();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->problem(), "That code didn’t work. Check the digits or request a new code.");
     approve();
     EXPECT_EQ(account->page(), Page::Saved);
     const QString code = account->issuedCode();
