@@ -36,7 +36,7 @@ QString ArtifactShelves::nothing(ArtifactShelf::Value shelf)
         "Music, speech and narrated pieces made in this workspace are listed here.",
         "Films and animations made in this workspace are listed here.",
         "Books, comics and scripts made in this workspace are listed here.",
-        "3D models, Swift packages and anything else made in this workspace are listed here.",
+        "3D models, packages and anything else made in this workspace are listed here.",
     };
     return words[shelf];
 }

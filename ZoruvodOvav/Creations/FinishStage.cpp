@@ -284,6 +284,7 @@ Creations::Rebuilt Creations::rebuild(const Creation &creation, const Blueprint 
                 problems.append(*problem);
         all += problems;
     }
+    all.removeDuplicates(); // several stages may make the same check
     return {all, work.replaced};
 }
 

@@ -193,7 +193,7 @@ static const QList<Kind> &kinds()
         {.word = "plays", .sentence = "the game in <1> loads, starts when start is pressed, and plays ten seconds without an error"},
         {.word = "routes",
             .sentence = "the program starts (<command>) and answers every GET in <1>'s <list><pages>",
-            .needs = "a JSON file, a list in it, and the command that runs the program: routes app.json pages swift run Serve",
+            .needs = "a JSON file, a list in it, and the command that runs the program: routes app.json pages python3 server.py",
             .read = readRoutes,
             .runs = true},
         {.word = "filled", .sentence = "<1> has no blanks left to fill in ([[like this]])"},
