@@ -10,7 +10,8 @@
 //     SpeechReader /usr/share/pocketsphinx/model/en-us [MEAN...] < samples
 //
 // The samples are 16-bit, mono, 16,000 a second. For each new guess at what is being said comes a line "guess …", for what was said to its
-// end a line "text …", and last a line "mean …": by it voice and microphone are levelled, and the next start is given it back.
+// end a line "text …", and last, if anything was said, a line "mean …": by it voice and microphone are levelled, and the next start is
+// given it back.
 
 using Samples = std::vector<int16>;
 
@@ -67,6 +68,9 @@ public:
         else
             spoke_ = isSpeech;
     }
+
+    // Silence says nothing about a voice.
+    bool hasMean() const { return hasMean_; }
 
     // The text ends here, and the next one begins.
     void finish()
@@ -129,6 +133,8 @@ int main(int count, char **words)
         samples.resize(piece);
     }
     reader.finish();
+    if (!reader.hasMean())
+        return 0;
 
     std::vector<mfcc_t> values(mean->veclen);
     cmn_live_get(mean, values.data());

@@ -21,6 +21,7 @@ TEST(Dictations, AreReadByAProgramOfTheirOwn)
     const QStringList mean = lines.last().split(' ').mid(1);
     const ProgramResult next = Programs::run({.program = reader, .arguments = QStringList{*model} + mean, .input = Files::existing(data)});
     EXPECT_TRUE(next.output.contains("text go somewhere and do something\n"));
+    EXPECT_EQ(Programs::run({.program = reader, .arguments = {*model}, .input = QByteArray(32'000, '\0')}).output, ""); // of silence
     EXPECT_NE(Programs::run({.program = reader, .arguments = {"/nowhere"}}).exitCode, 0);
 }
 

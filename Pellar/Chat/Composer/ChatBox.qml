@@ -55,7 +55,12 @@ FocusScope {
     Component.onCompleted: area.cursorPosition = area.length // what was put there earlier left it at the start
     onRichChanged: if (rich) rich.write(area.text)
     onIsThereChanged: if (isThere && isActive) takeKeyboard()
-    onIsSeenChanged: if (!isSeen) dictation.stop(false)
+    onIsSeenChanged: {
+        if (isSeen)
+            return
+        dictation.stop(false)
+        dictationMenu.close() // it listens, too
+    }
     onIsActiveChanged: if (isActive && isThere && !latest?.activeFocusOnTab) takeKeyboard() // else whoever had it when the user left has it again
     onFocusedChanged: if (focused) latest = focused
     onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
