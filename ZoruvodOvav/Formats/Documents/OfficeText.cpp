@@ -1,5 +1,6 @@
 #include "Formats/Documents/DocumentText.h"
 #include "Formats/Documents/OfficeParts.h"
+#include "Formats/Documents/TextLimit.h"
 #include "Formats/Documents/XMLEvents.h"
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
@@ -39,7 +40,7 @@ static std::optional<qint64> columnOf(const QString &place)
     return column > 0 ? std::optional(column - 1) : std::nullopt;
 }
 
-static QStringList rows(const QByteArray &sheet, const QStringList &strings)
+static QStringList rows(const QByteArray &sheet, const QStringList &strings, TextLimit &limit)
 {
     static constexpr qint64 columns = 16'384; // a sheet has no more
     QStringList rows;
@@ -72,10 +73,11 @@ static QStringList rows(const QByteArray &sheet, const QStringList &strings)
             if (!text.isEmpty() && column < columns)
                 row[column] = text.replace('\t', ' ').replace('\n', ' ');
         } else if (event.ends(u"row") && !row.isEmpty()) {
-            QStringList cells;
-            for (qint64 at = 0; at <= row.lastKey(); ++at)
-                cells.append(row.value(at));
-            rows.append(cells.join('\t'));
+            QString line;
+            for (qint64 at = 0; const auto &[place, text] : row.asKeyValueRange())
+                line += QString(place - std::exchange(at, place), '\t') + text;
+            limit.add(line.size());
+            rows.append(line);
         }
     });
     return rows;
@@ -87,6 +89,7 @@ QString DocumentText::workbook(const Parts &parts)
     const QStringList strings = sharedStrings(parts.value("xl/sharedStrings.xml"));
     const QMap<QString, Related> sheets = OfficeParts::related(parts, book);
     QStringList sections;
+    TextLimit limit;
     int number = 0;
     readXML(parts.value(book), [&](const XMLEvent &event) {
         if (!event.starts(u"sheet"))
@@ -95,7 +98,7 @@ QString DocumentText::workbook(const Parts &parts)
         const QString part = sheets.value(event.attribute(u"r:id").value_or(""), usual).part;
         if (!parts.contains(part))
             return;
-        const QStringList lines = rows(parts[part], strings);
+        const QStringList lines = rows(parts[part], strings, limit);
         sections.append("## " + event.attribute(u"name").value_or("Sheet") + "\n\n" + (lines.isEmpty() ? "(Empty.)" : lines.join('\n')));
     });
     if (sections.isEmpty())
@@ -169,10 +172,12 @@ static QStringList notesOf(const Parts &parts, const QString &slide)
 QString DocumentText::presentation(const Parts &parts)
 {
     QStringList sections;
+    TextLimit limit;
     for (const QString &slide : slidesOf(parts)) {
         const QStringList text = paragraphs(parts[slide]), notes = notesOf(parts, slide);
         sections.append("## Slide " + QString::number(sections.size() + 1) + "\n\n" + (text.isEmpty() ? "(No text.)" : text.join('\n')) +
             Text::following("\n\nNotes: ", notes.join(' ')));
+        limit.add(sections.last().size());
     }
     if (sections.isEmpty())
         throw Failure("The presentation has no slides that can be read.");

@@ -85,7 +85,9 @@ private:
         if (bytes_.isEmpty())
             return;
         const QByteArray letters = "windows-" + QByteArray::number(codepages_.value(group().font, codepage_));
-        const icu::UnicodeString text(bytes_.constData(), int32_t(bytes_.size()), letters.constData());
+        icu::UnicodeString text(bytes_.constData(), int32_t(bytes_.size()), letters.constData());
+        if (text.isBogus()) // nobody knows these letters
+            text = icu::UnicodeString(bytes_.constData(), int32_t(bytes_.size()), "windows-1252");
         flow_.add(QStringView(text.getBuffer(), text.length()));
         bytes_.clear();
     }

@@ -1,12 +1,18 @@
 #pragma once
 
+#include "Formats/Documents/TextLimit.h"
+
 #include <QStringList>
 
 // A document's words as they follow one another: a paragraph is a line, and so is a table's row, with a tab between its cells.
 // What stands apart from the text around it (a cell, a note, a box) is gathered by itself and then put in its place.
 class TextFlow {
 public:
-    void add(QStringView text) { frames_.last().line += text; }
+    void add(QStringView text)
+    {
+        limit_.add(text.size());
+        frames_.last().line += text;
+    }
     void endParagraph();
 
     void begin() { frames_.emplaceBack(); }
@@ -32,4 +38,5 @@ private:
 
     QList<Frame> frames_{{}};
     QStringList notes_;
+    TextLimit limit_;
 };
