@@ -1,5 +1,6 @@
 #include "Creations/Kinds/Apps/Apps.h"
 #include "FolderTest.h"
+#include "Platform/Failure.h"
 #include "Platform/ThisProgram.h"
 #include "Wait.h"
 
@@ -36,6 +37,10 @@ TEST_F(AppsOf, AreDrawnInLightAndDark)
     EXPECT_EQ(dark.size(), QSize(500, 300));
     EXPECT_GT(light.pixelColor(1, 1).lightness(), 200);
     EXPECT_LT(dark.pixelColor(1, 1).lightness(), 80);
+    write("own.png", "Not a picture of a screen");
+    EXPECT_THROW(Apps::pictures(folder.path(), {"../own"}, false), Failure);
+    EXPECT_TRUE(QFileInfo::exists(folder.filePath("own.png")));
+    EXPECT_THROW(Apps::pictures(folder.path(), {"conter"}, false), Failure);
     EXPECT_FALSE(QFileInfo::exists(folder.filePath("data"))); // what an app in use keeps isn't touched
 }
 
@@ -55,7 +60,7 @@ TEST_F(AppsOf, AreUsedByTheirTests)
     EXPECT_EQ(used(), QStringList());
     change("AppUITests/tst_app.qml", "find(\"3\", app)", "find(\"4\", app)");
     EXPECT_EQ(used(),
-        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at tst_app.qml:44: 'verify()' returned FALSE. ()"});
+        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at tst_app.qml:55: 'verify()' returned FALSE. ()"});
     // The runner passes a test in which only the app's own code failed.
     change("AppUITests/tst_app.qml", "find(\"4\", app)", "true");
     change("App.qml", "function change(changes) {", "function change(changes) { nothing.there;");

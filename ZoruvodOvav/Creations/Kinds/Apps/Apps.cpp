@@ -54,16 +54,22 @@ static QStringList dataProblems(const Json &design, const QString &file)
     return problems;
 }
 
+// A picture of the screen gets this name, so it leads nowhere else.
+static bool isScreenName(const QString &name)
+{
+    static const QRegularExpression sound("\\A[a-z0-9-]+\\z");
+    return sound.match(name).hasMatch();
+}
+
 static QStringList screenProblems(const Json &design, const QString &file)
 {
     const QList<Json> screens = SharedChecks::items(design, "screens");
     if (screens.isEmpty())
         return {file + " needs “screens”: a list of the app's screens, each with “name”, “title” and “purpose”."};
-    static const QRegularExpression sound("^[a-z0-9-]+$");
     QStringList problems, names;
     for (int number = 1; const Json &screen : screens) {
         const QString name = SharedChecks::text(screen, "name"), place = QString("screen %1").arg(number++);
-        if (!sound.match(name).hasMatch())
+        if (!isScreenName(name))
             problems.append(file + ": " + place +
                 " needs a “name” of lowercase letters, numbers and hyphens (its sample is found by it): today, habit-detail.");
         else if (names.contains(name))
@@ -150,6 +156,8 @@ QList<Apps::Picture> Apps::pictures(const QString &folder, const QStringList &sc
     Files::makeFolder(folder + "/screenshots");
     QList<Picture> pictures;
     for (const QString &screen : screens) {
+        if (!isScreenName(screen))
+            throw Failure("“" + screen + "” isn't the name of a screen: that has only lowercase letters, numbers and hyphens.");
         const QString name = "screenshots/" + screen + (isDark ? "-dark.png" : ".png"), file = folder + '/' + name;
         QFile::remove(file); // an old one would look like the new
         snapshots("--screen " + quoted(screen) + " --to " + quoted(name) +

@@ -13,6 +13,13 @@ ApplicationWindow {
         return words.includes(name) ? words[words.indexOf(name) + 1] : "";
     }
 
+    // Without a graphics card, what has a shadow isn't drawn at all.
+    function flatten(item) {
+        item.layer.enabled = false;
+        for (let at = 0; at < item.children.length; ++at)
+            flatten(item.children[at]);
+    }
+
     width: Number(given("--width")) || 1100
     height: Number(given("--height")) || 720
     visible: true
@@ -31,16 +38,26 @@ ApplicationWindow {
                 Qt.quit();
                 return;
             }
-            screen.setSource("App.qml", Samples.samples[window.given("--screen")]);
+            const sample = Samples.samples[window.given("--screen")];
+            if (!sample) {
+                console.log("Samples.js has no sample of that name. It has: " + Object.keys(Samples.samples).join(", ") + ".");
+                Qt.exit(1);
+                return;
+            }
+            screen.setSource("App.qml", sample);
             picture.start();
         }
     }
     Timer {
         id: picture
         interval: 400 // what moves has settled by then
-        onTriggered: screen.grabToImage(result => {
-            result.saveToFile(window.given("--to"));
-            Qt.quit();
-        })
+        onTriggered: {
+            const all = screen.Window.contentItem; // open dialogs and menus, too
+            window.flatten(all);
+            all.grabToImage(result => {
+                result.saveToFile(window.given("--to"));
+                Qt.quit();
+            });
+        }
     }
 }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls
 import QtTest
 import ".."
 
@@ -20,12 +21,16 @@ TestCase {
         return createTemporaryObject(fresh, tests, properties);
     }
 
-    // What shows these words, such as a button.
-    function find(words, item) {
-        if (item.visible && item.text === words)
+    // What shows these words, such as a button, or an empty field with its hint: in an open dialog or menu, or else in the app.
+    function find(words, app) {
+        return findIn(words, app.Overlay.overlay) ?? findIn(words, app);
+    }
+
+    function findIn(words, item) {
+        if (item.visible && (item.text || item.placeholderText) === words)
             return item;
         for (let at = 0; at < item.children.length; ++at) {
-            const found = find(words, item.children[at]);
+            const found = findIn(words, item.children[at]);
             if (found)
                 return found;
         }
@@ -36,6 +41,12 @@ TestCase {
         const item = find(words, app);
         verify(item, "There is no “" + words + "” on the screen.");
         mouseClick(item);
+    }
+
+    // Into what has the keyboard. Only what an English keyboard has can be typed: no accents.
+    function type(words) {
+        for (const letter of words)
+            keyClick(letter);
     }
 
     function test_addingOneCounts() {
