@@ -10,10 +10,29 @@ ApplicationWindow {
     minimumHeight: 400
     visible: true
 
+    // Nobody should go on in the belief that all is kept, such as when the disk is full.
+    function attempt(work) {
+        try {
+            work();
+            trouble.text = "";
+            return true;
+        } catch (error) {
+            trouble.text = "What this app keeps can't be reached: " + error.message;
+            return false;
+        }
+    }
+
     App {
         id: app
         anchors.fill: parent
-        onEdited: Store.save(kept)
-        Component.onCompleted: kept = Store.load(kept)
+        onEdited: attempt(() => Store.save(kept))
+        // What couldn't be read isn't written over.
+        Component.onCompleted: enabled = attempt(() => { kept = Store.load(kept); })
+    }
+    footer: Label {
+        id: trouble
+        visible: text !== ""
+        padding: 12
+        wrapMode: Text.Wrap
     }
 }
