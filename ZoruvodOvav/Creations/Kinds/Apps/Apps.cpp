@@ -104,7 +104,8 @@ static ShellResult run(const QString &program, const QString &folder, bool isDar
                       " (the packages qml-qt6 and qt6-declarative-dev-tools), so the app can't be run.");
     const QString place = Files::resolved(folder);
     const QString line =
-        QString("ulimit -S -t 60; home=$(mktemp -d); trap 'rm -rf \"$home\"' EXIT; export HOME=\"$home\" XDG_RUNTIME_DIR=\"$home\" "
+        QString("ulimit -S -t 60; home=$(mktemp -d); trap 'rm -rf \"$home\"' EXIT; export HOME=\"$home\" "
+                "XDG_DATA_HOME=\"$home\" XDG_RUNTIME_DIR=\"$home\" "
                 "QT_QPA_PLATFORM=offscreen QT_QUICK_CONTROLS_STYLE=Material QT_QUICK_CONTROLS_MATERIAL_THEME=%1 "
                 "QT_FORCE_STDERR_LOGGING=1; ")
             .arg(isDark ? "Dark" : "Light");
