@@ -12,10 +12,7 @@ class Calendars : public testing::Test {
 protected:
     static ConnectorResult call(const QString &tool, const Json &input) { return called("calendar", tool, input); }
     static ConnectorResult remind(const QString &tool, const Json &input) { return called("reminders", tool, input); }
-    static QString idIn(const QString &text)
-    {
-        return QRegularExpression("id: (.*)").match(text).captured(1);
-    }
+    static QString idIn(const QString &text) { return QRegularExpression("id: (.*)").match(text).captured(1); }
     static QString line(const QString &text, const QString &name)
     {
         return QRegularExpression("  " + name + ": (.*)").match(text).captured(1);
@@ -38,7 +35,8 @@ TEST_F(Calendars, HoldWhatAgentsWrite)
             "- Birthdays & Anniversaries (account: Contacts, id: birthdays), read-only\n"
             "- Personal (account: On This Computer, id: system-calendar), the default for new events");
         const ConnectorResult added = call("create_event",
-            {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}, {"location", "Mill Road"}, {"notes", "Bring the card"}, {"url", "no address"}});
+            {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}, {"location", "Mill Road"}, {"notes", "Bring the card"},
+                {"url", "no address"}});
         EXPECT_EQ(added.text,
             "Added:\n- Dentist\n  id: " + idIn(added.text) +
                 "\n  when: Tue, Nov 10, 2026, 14:00 – 15:00\n  calendar: Personal\n  location: Mill Road\n  notes: Bring the card");
@@ -145,6 +143,62 @@ END:VCALENDAR
     });
 }
 
+// As other programs write them: until the very last time, on the last Friday of a month, and single dates that the user is invited to.
+TEST_F(Calendars, MoveWhatRepeatsWithItsRules)
+{
+    withDesktop([] {
+        const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+        QDir().mkpath(folder);
+        Files::write(folder + "/calendar.ics", R"ics(BEGIN:VCALENDAR
+PRODID:-//Test//EN
+VERSION:2.0
+BEGIN:VEVENT
+UID:choir
+DTSTART:20260303T180000Z
+DTEND:20260303T190000Z
+RRULE:FREQ=WEEKLY;UNTIL=20260324T180000Z;BYDAY=TU
+EXDATE:20260317T180000Z
+END:VEVENT
+BEGIN:VEVENT
+UID:pay
+DTSTART:20260529T090000Z
+DTEND:20260529T100000Z
+RRULE:FREQ=MONTHLY;COUNT=3;BYDAY=-1FR
+END:VEVENT
+BEGIN:VEVENT
+UID:guest
+DTSTART:20260110T100000Z
+DTEND:20260110T110000Z
+RECURRENCE-ID:20260110T100000Z
+END:VEVENT
+BEGIN:VEVENT
+UID:guest
+DTSTART:20260117T100000Z
+DTEND:20260117T110000Z
+RECURRENCE-ID:20260117T100000Z
+END:VEVENT
+END:VCALENDAR
+)ics");
+        const auto times = [](const QString &from, const QString &to) {
+            QStringList times;
+            const QString text = call("list_events", {{"start", from}, {"end", to}}).text;
+            for (auto found = QRegularExpression("id: .*@2026-(.*):00Z").globalMatch(text); found.hasNext();)
+                times.append(found.next().captured(1));
+            return times.join(' ');
+        };
+        const auto move = [](const QString &id, const QString &start) {
+            call("update_event", {{"id", "system-calendar/" + id}, {"start", start}, {"and_following", true}});
+        };
+        move("choir@2026-03-03T18:00:00Z", "2026-03-04T20:00");
+        EXPECT_EQ(times("2026-03-01", "2026-04-30"), "03-04T20:00 03-11T20:00 03-25T20:00"); // what was deleted doesn't come back
+        move("pay@2026-06-26T09:00:00Z", "2026-06-25T09:00");
+        EXPECT_EQ(times("2026-05-01", "2026-09-30"), "05-29T09:00 06-25T09:00 07-30T09:00");
+        EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-17T10:00:00Z"}, {"and_following", true}}).summary, "Deleted");
+        EXPECT_EQ(times("2026-01-01", "2026-01-31"), "01-10T10:00");
+        EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-10T10:00:00Z"}}).summary, "Deleted");
+    });
+}
+
 TEST_F(Calendars, KeepReminders)
 {
     withDesktop([] {
@@ -197,6 +251,7 @@ TEST_F(Calendars, KeepNotes)
         EXPECT_TRUE(listed.endsWith("  starts: One - two, three; four")) << qPrintable(listed);
         const QString read = called("notes", "read_note", {{"id", id}}).text;
         EXPECT_TRUE(read.endsWith("\n\nOne\n\n- two, three; four")) << qPrintable(read);
-        EXPECT_EQ(called("notes", "list_notes", {{"folder", "Work"}}).text, "There's no folder named Work. Use list_folders for their names.");
+        EXPECT_EQ(
+            called("notes", "list_notes", {{"folder", "Work"}}).text, "There's no folder named Work. Use list_folders for their names.");
     });
 }

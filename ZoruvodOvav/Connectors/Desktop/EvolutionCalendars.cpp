@@ -96,6 +96,13 @@ static Time written(const QDateTime &moment, const Form &form)
     return time;
 }
 
+static ICalProperty *extraDate(ICalTime *time)
+{
+    const auto date = held(i_cal_datetimeperiod_new());
+    i_cal_datetimeperiod_set_time(date.get(), time);
+    return i_cal_property_new_rdate(date.get());
+}
+
 static void addTime(ICalComponent *component, ICalPropertyKind kind, const QDateTime &moment, const Form &form)
 {
     const Time time = written(moment, form);
@@ -103,6 +110,7 @@ static void addTime(ICalComponent *component, ICalPropertyKind kind, const QDate
         : kind == I_CAL_DTEND_PROPERTY                      ? i_cal_property_new_dtend(time.get())
         : kind == I_CAL_DUE_PROPERTY                        ? i_cal_property_new_due(time.get())
         : kind == I_CAL_EXDATE_PROPERTY                     ? i_cal_property_new_exdate(time.get())
+        : kind == I_CAL_RDATE_PROPERTY                      ? extraDate(time.get())
                                                             : i_cal_property_new_recurrenceid(time.get());
     if (!form.isDay && form.zone && form.zone != i_cal_timezone_get_utc_timezone())
         i_cal_property_take_parameter(property, i_cal_parameter_new_tzid(i_cal_timezone_get_tzid(form.zone)));
@@ -191,6 +199,8 @@ private:
 
     void apply(const CalendarChange &change, const Component &component, const Client &client, const Client &target);
     void applyTimes(const CalendarSpan &span, const Component &component, const Client &client, const Client &target);
+    void moveDates(
+        ICalComponent *component, const QDateTime &from, const QDateTime &to, bool wasAllDay, const Form &form, const Client &client) const;
     void applyDue(const CalendarChange::Due &due, const Component &component, const Client &client, const Client &target);
     Form knownZone(Form form, const Client &target);
 
@@ -202,6 +212,7 @@ private:
     void eraseOne(const CalendarEntry &entry, const Client &client);
     void eraseFollowing(const CalendarEntry &entry, const Client &client);
     Component master(const QString &uid, const Client &client) const;
+    bool hasSingleDates(const QString &uid, const Client &client) const;
     Component instance(const CalendarEntry &entry, ICalComponent *master);
     QList<Component> changedOnes(const QString &uid, const QDateTime &from, const Client &client) const;
     bool isFirst(const QDateTime &occurrence, ICalComponent *master, const Client &client) const;
@@ -535,36 +546,98 @@ Form EvolutionCalendars::knownZone(Form form, const Client &target)
     return form;
 }
 
-// An event that repeats on certain days goes on doing so from another one.
-static void moveRules(ICalComponent *component, const QDate &from, const QDate &to)
+// The same way on from a time as leads from one start to another, by the clock on the wall.
+static QDateTime moved(const QDateTime &time, const QDateTime &from, const QDateTime &to)
+{
+    return QDateTime(time.date().addDays(from.date().daysTo(to.date())), time.time()).addSecs(from.time().secsTo(to.time()));
+}
+
+// Which of its month's Tuesdays a Tuesday is: the first is 1, the last -1.
+static int placeInMonth(const QDate &day, bool isFromEnd)
+{
+    const int place = (day.day() - 1) / 7 + 1;
+    return isFromEnd || place == 5 ? (day.day() - day.daysInMonth()) / 7 - 1 : place;
+}
+
+// "2TU" where an event moves from a second Tuesday to a third Wednesday: "3WE"
+static QString movedWeekDay(const QString &name, const QDate &from, const QDate &to)
 {
     static const QStringList names{"MO", "TU", "WE", "TH", "FR", "SA", "SU"};
-    static const QRegularExpression weekDays("BYDAY=([A-Z,]+)"), monthDay("BYMONTHDAY=(\\d+)(?![\\d,])"), month("BYMONTH=(\\d+)(?![\\d,])");
+    const QString day = names[(names.indexOf(name.right(2)) + from.daysTo(to) % 7 + 7) % 7];
+    const int place = name.chopped(2).toInt();
+    return (place && place == placeInMonth(from, place < 0) ? QString::number(placeInMonth(to, place < 0)) : name.chopped(2)) + day;
+}
+
+// The last time of a rule, as it is written there.
+static QString movedEnd(const QRegularExpressionMatch &end, const QDateTime &from, const QDateTime &to, bool isAllDay)
+{
+    const QDate day = QDate::fromString(end.captured(1), "yyyyMMdd");
+    const bool hasTime = !end.captured(2).isEmpty(), isFloating = hasTime && end.captured(3).isEmpty();
+    QDateTime last(
+        day, hasTime ? QTime::fromString(end.captured(2), "HHmmss") : QTime(23, 59, 59), isFloating || !hasTime ? Qt::LocalTime : Qt::UTC);
+    last = hasTime ? moved(last.toLocalTime(), from, to) : last.addDays(from.date().daysTo(to.date()));
+    return isAllDay ? last.toString("yyyyMMdd") : isFloating ? last.toString("yyyyMMddTHHmmss") : last.toUTC().toString("yyyyMMddTHHmmssZ");
+}
+
+// What repeats goes on doing so from its new start: on the days that go with it, and as often as before.
+static void moveRules(ICalComponent *component, const QDateTime &from, const QDateTime &to, bool isAllDay)
+{
+    static const QRegularExpression weekDays("BYDAY=([-+0-9A-Z,]+)"), monthDay("BYMONTHDAY=(\\d+)(?![\\d,])"),
+        month("BYMONTH=(\\d+)(?![\\d,])"), place("BYSETPOS=(-?\\d+)(?![\\d,])"), end("UNTIL=(\\d{8})(?:T(\\d{6})(Z?))?");
     if (from == to)
         return;
+    const QDate before = from.date(), after = to.date();
     changeRules(component, [&](QString &rule) {
+        const auto replace = [&](const QRegularExpressionMatch &match, const QString &text) {
+            rule.replace(match.capturedStart(1), match.capturedEnd() - match.capturedStart(1), text);
+        };
         if (const auto match = weekDays.match(rule); match.hasMatch()) {
-            QStringList moved;
-            for (const QString &name : match.captured(1).split(','))
-                moved.append(names[(names.indexOf(name) + from.daysTo(to) % 7 + 7) % 7]);
-            rule.replace(match.capturedStart(1), match.capturedLength(1), moved.join(','));
+            QStringList days = match.captured(1).split(',');
+            for (QString &day : days)
+                day = movedWeekDay(day, before, after);
+            replace(match, days.join(','));
+            if (const auto which = place.match(rule); days.size() == 1 && which.hasMatch())
+                replace(which, movedWeekDay(which.captured(1) + "MO", before, after).chopped(2));
         }
-        for (const auto &[pattern, before, after] : {std::tuple(monthDay, from.day(), to.day()), {month, from.month(), to.month()}})
-            if (const auto match = pattern.match(rule); match.hasMatch() && match.captured(1).toInt() == before)
-                rule.replace(match.capturedStart(1), match.capturedLength(1), QString::number(after));
+        for (const auto &[pattern, old, now] : {std::tuple(monthDay, before.day(), after.day()), {month, before.month(), after.month()}})
+            if (const auto match = pattern.match(rule); match.hasMatch() && match.captured(1).toInt() == old)
+                replace(match, QString::number(now));
+        if (const auto match = end.match(rule); match.hasMatch())
+            replace(match, movedEnd(match, from, to, isAllDay));
     });
+}
+
+// What was left out of a repeating event moves along, or it would come back.
+void EvolutionCalendars::moveDates(
+    ICalComponent *component, const QDateTime &from, const QDateTime &to, bool wasAllDay, const Form &form, const Client &client) const
+{
+    for (const ICalPropertyKind kind : {I_CAL_RDATE_PROPERTY, I_CAL_EXDATE_PROPERTY})
+        for (const Property &property : properties(component, kind)) {
+            const std::optional<QDateTime> date = momentIn(property, client);
+            if (!date)
+                continue;
+            const bool isWholeDay = !wasAllDay && formOf(property, client).isDay;
+            i_cal_component_remove_property(component, property.get());
+            if (isWholeDay)
+                addTime(component, kind, date->addDays(from.date().daysTo(to.date())), {.isDay = true});
+            else
+                addTime(component, kind, moved(*date, from, to), form);
+        }
 }
 
 void EvolutionCalendars::applyTimes(const CalendarSpan &span, const Component &component, const Client &client, const Client &target)
 {
     Form form{.zone = ownZone()};
     const std::optional<QDateTime> old = moment(component.get(), I_CAL_DTSTART_PROPERTY, client, &form);
-    if (old && form.isDay)
+    const bool wasAllDay = form.isDay;
+    if (old && wasAllDay)
         form = {.zone = ownZone()};
     form.isDay = span.isAllDay;
     knownZone(form, target);
-    if (old)
-        moveRules(component.get(), old->date(), span.start.date());
+    if (old) {
+        moveRules(component.get(), *old, span.start, span.isAllDay);
+        moveDates(component.get(), *old, span.start, wasAllDay, form, client);
+    }
     ::remove(component.get(), {I_CAL_DURATION_PROPERTY});
     setTime(component.get(), I_CAL_DTSTART_PROPERTY, span.start, form);
     setTime(component.get(), I_CAL_DTEND_PROPERTY, span.isAllDay ? span.end.addDays(1) : span.end, form);
@@ -583,7 +656,7 @@ void EvolutionCalendars::applyDue(const CalendarChange::Due &due, const Componen
         if (start) // it begins as long before as it did
             setTime(task, I_CAL_DTSTART_PROPERTY, due.at->addSecs(old ? std::min<qint64>(0, old->secsTo(*start)) : 0), form);
         if (old)
-            moveRules(task, old->date(), due.at->date());
+            moveRules(task, *old, *due.at, !due.hasTime);
         setTime(task, I_CAL_DUE_PROPERTY, *due.at, form);
         if (due.hasTime) {
             // It goes by the due time, and so along with it to the next date.
@@ -693,6 +766,12 @@ Component EvolutionCalendars::master(const QString &uid, const Client &client) c
     return held(master);
 }
 
+// Who is invited to single dates of an event has only those in the calendar, without the event itself.
+bool EvolutionCalendars::hasSingleDates(const QString &uid, const Client &client) const
+{
+    return e_cal_util_component_is_instance(master(uid, client).get());
+}
+
 // One occurrence of a repeating event as a component of its own, in the time zone of the whole, and still with its rules.
 Component EvolutionCalendars::instance(const CalendarEntry &entry, ICalComponent *master)
 {
@@ -774,8 +853,11 @@ static const std::initializer_list<ICalPropertyKind> rules{
 void EvolutionCalendars::eraseOne(const CalendarEntry &entry, const Client &client)
 {
     const QString uid = entry.id.section('/', 1);
+    const bool isAll = hasSingleDates(uid, client);
     if (const Component own = parsed(entry.component); e_cal_util_component_is_instance(own.get()))
         erase(uid, occurrenceOf(own), E_CAL_OBJ_MOD_THIS, client);
+    if (isAll)
+        return;
     const Component master = this->master(uid, client);
     Form form;
     moment(master.get(), I_CAL_DTSTART_PROPERTY, client, &form);
@@ -838,8 +920,11 @@ QList<Component> EvolutionCalendars::changedOnes(const QString &uid, const QDate
 void EvolutionCalendars::eraseFollowing(const CalendarEntry &entry, const Client &client)
 {
     const QString uid = entry.id.section('/', 1);
+    const bool isAll = hasSingleDates(uid, client);
     for (const Component &one : changedOnes(uid, *entry.occurrence, client))
         erase(uid, occurrenceOf(one), E_CAL_OBJ_MOD_THIS, client);
+    if (isAll)
+        return;
     const Component master = this->master(uid, client);
     endBefore(*entry.occurrence, master.get(), client);
     modify(master, E_CAL_OBJ_MOD_ALL, client);
@@ -906,7 +991,7 @@ CalendarEntry EvolutionCalendars::change(const CalendarEntry &entry, const Calen
 {
     CalendarEntry changed = entry;
     changed.list = change.list.value_or(entry.list);
-    if (andFollowing && entry.repeats && entry.occurrence)
+    if (andFollowing && entry.repeats && entry.occurrence && !hasSingleDates(entry.id.section('/', 1), client(entry.list)))
         changeFollowing(entry, change, changed);
     else
         changeOne(entry, change, changed);
@@ -927,7 +1012,8 @@ void EvolutionCalendars::remove(const CalendarEntry &entry, bool andFollowing)
 {
     const Client client = this->client(entry.list);
     const QString uid = entry.id.section('/', 1);
-    if (!entry.repeats || !entry.occurrence || (andFollowing && isFirst(*entry.occurrence, master(uid, client).get(), client)))
+    if (!entry.repeats || !entry.occurrence ||
+        (andFollowing && !hasSingleDates(uid, client) && isFirst(*entry.occurrence, master(uid, client).get(), client)))
         return erase(uid, "", E_CAL_OBJ_MOD_ALL, client);
     if (andFollowing)
         return eraseFollowing(entry, client);
