@@ -14,8 +14,8 @@
 // `withDesktop`, since their passwords lie in the keyring.
 class MailAccounts {
 public:
-    // `sizes` are mailboxes of Ann's with so many letters, named by the number.
-    explicit MailAccounts(const QStringList &sizes = {})
+    // `sizes` are mailboxes of Ann's with so many letters, named by the number. With a port, her servers are there.
+    explicit MailAccounts(const QStringList &sizes = {}, int port = 0)
     {
         QFile::setPermissions(place_.path(), QFile::Permissions(0x7755)); // the mail server runs as somebody else
         servers_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
@@ -23,7 +23,7 @@ public:
         servers_.start("/usr/bin/python3", QStringList{sourcePath("Tests/Connectors/mailServers.py"), place_.path()} + sizes);
         while (!servers_.canReadLine() && servers_.waitForReadyRead(300'000)) { }
         const QByteArrayList ports = servers_.readLine().trimmed().split(' ');
-        add("ann", "Work", ports);
+        add("ann", "Work", port ? QByteArrayList(2, QByteArray::number(port)) : ports);
         add("bob", "Home", ports);
     }
     ~MailAccounts()

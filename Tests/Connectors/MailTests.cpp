@@ -1,8 +1,10 @@
 #include "Connectors/Calls.h"
 #include "Connectors/MailAccounts.h"
 #include "Desktop.h"
+#include "Platform/Wait.h"
 
 #include <QRegularExpression>
+#include <QTcpServer>
 
 static ConnectorResult call(const QString &tool, const Json &input)
 {
@@ -82,5 +84,29 @@ TEST(MailConnector, SendsToEverybodyOrNobody)
 
         MailAccounts::setPassword("ann", "wrong");
         EXPECT_TRUE(send({"x@example.org"}, "Again").startsWith("Sent to x@example.org."));
+    });
+}
+
+// Its mail server takes the connection, and then says nothing.
+TEST(MailConnector, StopsWaitingForAServerThatHangs)
+{
+    withDesktop([] {
+        QTcpServer silent;
+        silent.listen(QHostAddress::LocalHost);
+        const MailAccounts accounts({}, silent.serverPort());
+        for (const auto &[tool, input] : {std::pair<QString, Json>("list_messages", {{"account", "Work"}}),
+                 {"send_message", {{"to", "x@example.org"}, {"subject", "x"}, {"body", "x"}, {"from", "ann@example.org"}}}}) {
+            std::stop_source stop;
+            WorkContext::current().stop = stop.get_token();
+            const std::jthread user([&] {
+                std::this_thread::sleep_for(std::chrono::seconds(1));
+                stop.request_stop();
+            });
+            const BootClock::time_point start = BootClock::now();
+            EXPECT_THROW(call(tool, input), Cancelled);
+            EXPECT_LT(BootClock::now() - start, std::chrono::seconds(20));
+            WorkContext::current().stop = {};
+        }
+        EXPECT_EQ(call("list_messages", {{"account", "Home"}}).summary, "1 of 1 messages"); // the others still answer
     });
 }

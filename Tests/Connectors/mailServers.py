@@ -24,6 +24,7 @@ base_dir = {folder}/run
 state_dir = {folder}/run
 log_path = {folder}/log
 ssl = no
+mail_fsync = never
 disable_plaintext_auth = no
 listen = 127.0.0.1
 default_internal_user = {"dovecot" if isRoot else owner.pw_name}
@@ -77,8 +78,14 @@ put(ann, "INBOX", "Offer", 4, html="<p>Buy <b>now</b></p>", attachment="price li
 put(bob, "INBOX", "For Bob", 5)
 for count in sys.argv[2:]:  # mailboxes of so many letters
     ann.create(count)
-    for at in range(int(count)):
+    there = min(100, int(count))
+    for at in range(there):
         put(ann, count, f"Letter {at}", at % 28 + 1)
+    ann.select(count)
+    while there < int(count):  # copies are made faster
+        more = min(there, int(count) - there)
+        ann.copy(f"1:{more}", count)
+        there += more
 ann.logout()
 bob.logout()
 

@@ -4,8 +4,10 @@
 #include <QDir>
 #include <QHash>
 #include <QSet>
+#include <atomic>
 #include <camel/camel.h>
 #include <libedataserver/libedataserver.h>
+#include <ranges>
 
 using Folder = std::shared_ptr<CamelFolder>;
 using Store = std::shared_ptr<CamelStore>;
@@ -31,6 +33,20 @@ struct Sources {
     }
 };
 
+struct Dated {
+    gint64 date;
+    QByteArray number;
+};
+using NewestFirst = std::shared_ptr<const std::vector<Dated>>;
+
+// The letters of a mailbox in their order, until one comes or goes. The mailbox stays open meanwhile, or all would be read anew.
+struct Sorted {
+    Folder folder;
+    std::shared_ptr<std::atomic<int>> changes = std::make_shared<std::atomic<int>>(0);
+    int at = 0; // of the changes: when they were sorted
+    NewestFirst letters;
+};
+
 // The one session with all mail servers. It stays open between calls, or each would begin with a greeting and a password.
 class Post {
 public:
@@ -50,6 +66,9 @@ public:
     // As the user has set it up by now.
     std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type);
 
+    // What `sort` gave for the mailbox as it is now.
+    NewestFirst sorted(const Folder &folder, const std::function<NewestFirst()> &sort);
+
 private:
     explicit Post(const QString &folder);
 
@@ -57,6 +76,7 @@ private:
     mutable std::mutex mutex_;
     Sources sources_;
     QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
+    QHash<CamelFolder *, Sorted> sorted_;
 };
 
 }
@@ -149,6 +169,7 @@ std::shared_ptr<CamelService> Post::service(const QString &id, const char *exten
         if (settings_.value(id) == settings)
             return known;
         camel_session_remove_service(session_.get(), known.get());
+        sorted_.clear();
     }
     auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source.get(), extension));
     GError *error = nullptr;
@@ -162,6 +183,48 @@ std::shared_ptr<CamelService> Post::service(const QString &id, const char *exten
     camel_service_set_display_name(service.get(), e_source_get_display_name(source.get()));
     settings_.insert(id, settings);
     return service;
+}
+
+// Counts the changes of a mailbox's letters, from whichever thread they come.
+static void countChanges(const Folder &folder, const std::shared_ptr<std::atomic<int>> &changes)
+{
+    using Changes = std::shared_ptr<std::atomic<int>>;
+    const auto count = +[](GObject *, GParamSpec *, gpointer changes) { ++**static_cast<Changes *>(changes); };
+    const GClosureNotify forget = [](gpointer changes, GClosure *) { delete static_cast<Changes *>(changes); };
+    for (const char *signal : {"notify::saved-count", "notify::deleted-count"})
+        g_signal_connect_data(
+            camel_folder_get_folder_summary(folder.get()), signal, G_CALLBACK(count), new Changes(changes), forget, GConnectFlags(0));
+}
+
+NewestFirst Post::sorted(const Folder &folder, const std::function<NewestFirst()> &sort)
+{
+    static constexpr int most = 20; // mailboxes that stay open
+    Sorted now;
+    {
+        const std::lock_guard lock(mutex_);
+        now = sorted_.value(folder.get());
+    }
+    if (!now.folder) {
+        now.folder = folder;
+        countChanges(folder, now.changes);
+    }
+    if (const int changes = *now.changes; !now.letters || now.at != changes) {
+        now.at = changes;
+        now.letters = sort();
+        // Letters that were fetched just now are marked as changed, and each refresh goes through them until the mailbox is opened anew.
+        const bool isNew = !now.letters->empty() &&
+            camel_folder_summary_get_info_flags(camel_folder_get_folder_summary(folder.get()), now.letters->front().number.constData()) &
+                CAMEL_MESSAGE_FOLDER_FLAGGED;
+        const std::lock_guard lock(mutex_);
+        if (isNew) {
+            sorted_.remove(folder.get());
+        } else {
+            if (sorted_.size() >= most)
+                sorted_.clear();
+            sorted_.insert(folder.get(), now);
+        }
+    }
+    return now.letters;
 }
 
 static QStringList addressesIn(CamelInternetAddress *list)
@@ -287,11 +350,7 @@ private:
     Folder folder(const MailAccount &account, const QString &mailbox, bool refreshed = true);
     std::shared_ptr<CamelFolderInfo> tree(const Store &store, const MailAccount &account) const;
     void refresh(const Folder &folder, const QString &account) const;
-    struct Dated {
-        gint64 date;
-        QByteArray number;
-    };
-    std::vector<Dated> dated(const Folder &folder, const LetterQuery &query, const QString &account) const;
+    NewestFirst found(const Folder &folder, const LetterQuery &query, const QString &account) const;
     Letter read(const Folder &folder, const QString &number, const QString &account) const;
     QHash<QString, QString> usualMailboxes(const MailAccount &account);
     std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
@@ -430,7 +489,7 @@ static QByteArray quoted(QString text)
     return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toUtf8() + '"';
 }
 
-std::vector<EvolutionMail::Dated> EvolutionMail::dated(const Folder &folder, const LetterQuery &query, const QString &account) const
+NewestFirst EvolutionMail::found(const Folder &folder, const LetterQuery &query, const QString &account) const
 {
     CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
     std::shared_ptr<GPtrArray> numbers;
@@ -464,19 +523,20 @@ std::vector<EvolutionMail::Dated> EvolutionMail::dated(const Folder &folder, con
             g_object_unref(info);
         }
     }
-    return dated;
+    std::ranges::sort(dated, std::ranges::greater(), [](const Dated &letter) {
+        return std::tuple<gint64, qsizetype, const QByteArray &>(letter.date, letter.number.size(), letter.number);
+    });
+    return std::make_shared<const std::vector<Dated>>(std::move(dated));
 }
 
 MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query)
 {
     const Folder folder = this->folder(account, mailbox);
-    std::vector<Dated> dated = this->dated(folder, query, account.name);
-    const size_t count = std::min<size_t>(dated.size(), query.limit);
-    std::ranges::partial_sort(dated, dated.begin() + count, std::ranges::greater(), &Dated::date);
-
-    Letters letters{.total = qsizetype(dated.size())};
-    for (size_t at = 0; at < count; ++at) {
-        const auto info = held(camel_folder_get_message_info(folder.get(), dated[at].number.constData()));
+    const auto find = [&] { return found(folder, query, account.name); };
+    const NewestFirst found = query.unreadOnly || !query.search.isEmpty() ? find() : post_.sorted(folder, find);
+    Letters letters{.total = qsizetype(found->size())};
+    for (const Dated &each : *found | std::views::take(query.limit)) {
+        const auto info = held(camel_folder_get_message_info(folder.get(), each.number.constData()));
         if (!info)
             continue;
         Letter letter = headOf(info.get());
@@ -729,12 +789,13 @@ QString EvolutionMail::send(const NewLetter &letter)
     const auto service = post_.service(
         taken(e_source_mail_submission_dup_transport_uid(submission)), E_SOURCE_EXTENSION_MAIL_TRANSPORT, CAMEL_PROVIDER_TRANSPORT);
     must(own, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
-    gboolean isKept = false;
+    gboolean isKept = false, isSent = false;
     const auto leave = [&] { camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr); };
     try {
         must(own, [&](auto *cancellable, auto **error) {
-            return camel_transport_send_to_sync(CAMEL_TRANSPORT(service.get()), message.get(), CAMEL_ADDRESS(from.get()),
+            isSent = camel_transport_send_to_sync(CAMEL_TRANSPORT(service.get()), message.get(), CAMEL_ADDRESS(from.get()),
                 CAMEL_ADDRESS(everybody.get()), &isKept, cancellable, error);
+            return isSent;
         });
     } catch (const GLibFailure &failure) {
         leave();
@@ -743,7 +804,12 @@ QString EvolutionMail::send(const NewLetter &letter)
         throw Failure(failure.message() + " Nothing was sent.");
     } catch (const Failure &failure) {
         leave();
-        throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
+        if (!isSent)
+            throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
+    } catch (const Cancelled &) {
+        leave();
+        if (!isSent) // else it is on its way, whatever was stopped
+            throw;
     }
     leave();
     return isKept ? QString() : keepCopy(message.get(), identity.get());
