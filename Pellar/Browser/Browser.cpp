@@ -69,7 +69,8 @@ void Browser::close(BrowserTab *tab)
     else if (this->tab() == tab)
         show(tabs()[at == 0 ? 1 : at - 1]);
     tabs_.remove(at);
-    tab->deleteLater(); // after its page
+    tab->endPage();
+    tab->deleteLater();
 }
 
 void Browser::goTo(const QUrl &url)

@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QImage>
+#include <QPointer>
 #include <QTimer>
 #include <QUrl>
 #include <QUuid>
@@ -89,7 +90,11 @@ public:
     Q_INVOKABLE void giveAnswer(int number, const QVariant &answer);
     // A tab for a window that the page opens; none unless the user or an agent has just done something there, and one for each time.
     Q_INVOKABLE BrowserTab *open(bool isUsersDoing);
-    Q_INVOKABLE void close();
+    Q_INVOKABLE void close(); // soon
+
+    // Ends the view at once. Between its row and itself it would be without an engine for scripts, and the program would end with the next
+    // thing that the page says. Not from a signal of the view's.
+    void endPage() { delete page_; }
 
     // An agent does something in the page, until `false`.
     void setStep(bool isUnderWay) { mayOpen_ = isUnderWay; }
@@ -101,7 +106,7 @@ private:
     void tryIcons(QList<QUrl> icons, const QUrl &page);
 
     Browser &browser_;
-    QObject *page_ = nullptr;
+    QPointer<QObject> page_;
     QUrl wanted_; // what is being loaded
     QTimer patience_; // with a server that says nothing
     bool isPageThere_ = true; // behind the trouble
