@@ -107,6 +107,8 @@ struct BridgeWork {
             throw unusable("another page was just taking its place");
         if (const std::optional<QString> trouble = JsonObject::text(*told, "trouble"))
             throw unusable(*trouble);
+        if (JsonObject::member(*told, "isNobodys"))
+            throw BrowserTrouble("This page belongs to no site that the user could allow, so nothing is done in it for them: ask them to do it.");
         if (JsonObject::member(*told, "isMoved"))
             throw BrowserTrouble("The tab holds a page of another site by now, so nothing was done: read it again.");
         return *told;
@@ -181,6 +183,11 @@ struct BridgeWork {
                     .value = JsonObject::text(element, "value").value_or("")});
     }
 
+    static BrowserTrouble stays()
+    {
+        return BrowserTrouble("The user stays on the page that is there: it holds words that aren't kept.");
+    }
+
     // Leads a tab to another page, which the user may prevent where one holds words that nobody has kept.
     template <class Step>
     BrowserAnswer lead(const Tab &tab, const QString &note, Step step) const
@@ -193,7 +200,7 @@ struct BridgeWork {
         settle(tab);
         const BrowserAnswer answer = this->answer(note, tab);
         if (at(tab, [](BrowserTab &tab) { return tab.refusals(); }) != refusals)
-            throw BrowserTrouble("The user stays on the page that is there: it holds words that aren't kept.");
+            throw stays();
         return answer;
     }
 
@@ -281,11 +288,22 @@ struct BridgeWork {
         });
         return answer("Showing " + name, tab);
     }
+    // Leaves the page first: it may hold words of the user's.
     BrowserAnswer operator()(const Request::Close &asked) const
     {
-        return there([asked](BrowserBridge &bridge, Browser &browser) {
-            BrowserTab *tab = bridge.tab(asked.tab);
-            const QString title = tab->name();
+        const Tab tab = this->tab(asked.tab);
+        const auto [title, refusals] = at(tab, [](BrowserTab &tab) {
+            const std::pair before(tab.name(), tab.refusals());
+            if (!tab.isEmpty())
+                tab.load(QUrl("about:blank"));
+            return before;
+        });
+        settle(tab);
+        return there([tab, title = title, refusals = refusals](BrowserBridge &bridge, Browser &browser) {
+            if (tab && tab->refusals() != refusals)
+                throw stays();
+            if (tab && tab->question() && tab->question()->isAboutLeaving)
+                throw BrowserTrouble("The page holds words that aren't kept, and asks the user whether it may be left: wait for the answer.");
             browser.close(tab);
             return BrowserAnswer{.note = "Closed “" + title + "”", .tabs = bridge.tabs(), .page = {}, .picture = {}, .bookmarks = {}};
         });

@@ -137,6 +137,8 @@ static const QString script = R"((work => {
     try {
         if (location.protocol === 'file:')
             return JSON.stringify({ file: { title: member('title'), url: location.href } })
+        if ('site' in work && !works.where()) // a sandboxed page can lead here, and its site would never be asked about
+            return JSON.stringify({ isNobodys: true })
         if ('site' in work && work.site !== works.where())
             return JSON.stringify({ isMoved: true })
         return JSON.stringify({ answer: works[work.work]() ?? null })
