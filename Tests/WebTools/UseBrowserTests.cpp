@@ -96,6 +96,7 @@ TEST_F(UseBrowser, AsksBeforeAFolderGoesWithItsBookmarks)
     use({{"action", "remove_bookmark"}, {"folder", "news"}});
     ASSERT_EQ(asked.size(), 1);
     EXPECT_EQ(asked[0].question, "Remove “News”?");
+    EXPECT_TRUE(asked[0].userOnly);
     EXPECT_EQ(browser->asked.last(), (Request{Request::Forget{.url = {}, .folder = "news", .most = 1}}));
     answer = {ApprovalAnswer::No()};
     browser->asked.clear();

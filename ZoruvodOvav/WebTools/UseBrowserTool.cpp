@@ -263,7 +263,8 @@ static bool agrees(Request::Forget &asked, const UserQuestion &about, const Tool
     question.request = {.tool = "Browser",
         .subject = folder->title,
         .question = "Remove “" + folder->title + "”?",
-        .preview = "The folder goes with the " + QString::number(asked.most) + " bookmarks in it."};
+        .preview = "The folder goes with the " + QString::number(asked.most) + " bookmarks in it.",
+        .userOnly = true};
     return !question.ask(context).isNo();
 }
 
