@@ -113,11 +113,11 @@ TEST_F(MCPTest, RemovesAServerWithAllThatIsItsOwn)
 {
     const auto keys = std::make_shared<MemoryKeys>(QMap<QString, QString>{{"mcp.weather-2.KEY", "other"}});
     MCP::useSecrets([&](const Workspace &) { return Keys{{keys}}; });
-    list({{"weather", entry()}, {"..", entry()}});
+    list({{"Weather", entry()}, {"..", entry()}});
     write("extensions/servers/weather/Server", "");
     here([&] {
         MCP::keep("secret", "KEY", "Weather", file);
-        EXPECT_EQ(listed()["mcpServers"]["weather"]["env"]["KEY"], "keychain:mcp.weather.KEY");
+        EXPECT_EQ(listed()["mcpServers"]["Weather"]["env"]["KEY"], "keychain:mcp.weather.KEY");
         EXPECT_EQ(starts(), 0); // it didn't run
         MCP::remove("weather", file);
         MCP::remove("..", file);
@@ -205,6 +205,8 @@ TEST_F(MCPTest, SpeaksBothProtocols)
     EXPECT_EQ(requests[2].headers["authorization"], "Bearer x");
     EXPECT_TRUE(requests[2].body.contains(R"("_meta":{"io.modelcontextprotocol/protocolVersion":"2026-07-28")"));
     EXPECT_TRUE(requests[2].body.contains(R"("arguments":[1])"));
+    server.end(); // its entry has gone
+    EXPECT_EQ(failure([&] { server.call("a", "{}"); }), "It isn't running.");
 }
 
 TEST(MCPServer, TellsAResultInWords)

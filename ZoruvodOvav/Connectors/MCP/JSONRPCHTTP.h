@@ -10,6 +10,9 @@ public:
 
     Json request(const QString &method, const Json &parameters, std::chrono::milliseconds timeout) override;
     void notify(const QString &method, const Json &parameters) override;
+    // No message leaves from then on. A session may still have a way to a server that the user has taken off the list.
+    void end() override;
+    void stop() override { end(); }
     bool hasEnded() const override;
 
     // Goes with each message from the next one on; without a value it doesn't any more.
@@ -24,4 +27,5 @@ private:
     qint64 lastID_ = 0;
     HTTPHeaders headers_;
     bool isForgotten_ = false; // the server no longer knows the session that it gave us
+    bool isOver_ = false;
 };

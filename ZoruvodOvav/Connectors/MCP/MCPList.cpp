@@ -174,12 +174,22 @@ MCP::Server MCP::install(const Installation &wanted, const QString &file)
     return restart(name, file);
 }
 
+// People write names with capitals, too. Of several it is the one that `load` gives first.
+static Json::iterator entryOf(const QString &server, Json &servers)
+{
+    auto found = servers.end();
+    for (auto entry = servers.begin(); entry != servers.end(); ++entry)
+        if (QString::fromStdString(entry.key()).toLower() == server && (found == servers.end() || entry.key() < found.key()))
+            found = entry;
+    return found;
+}
+
 MCP::Server MCP::set(const QString &variable, const QString &value, const QString &name, const QString &file)
 {
     const QString server = name.toLower();
     const bool runs = isRunning(server);
     changeEntries(file, [&](Json &servers) {
-        const auto entry = servers.find(server.toStdString());
+        const auto entry = entryOf(server, servers);
         if (entry == servers.end() || !entry->is_object())
             throw Failure(noServer + server + '.');
         Json &variables = (*entry)[isRemote(*entry) ? "headers" : "env"];
@@ -194,8 +204,10 @@ void MCP::remove(const QString &name, const QString &file)
 {
     const QString server = name.toLower();
     changeEntries(file, [&](Json &servers) {
-        if (!servers.erase(server.toStdString()))
+        const auto entry = entryOf(server, servers);
+        if (entry == servers.end())
             throw Failure(noServer + server + '.');
+        servers.erase(entry);
     });
     letGo(server);
     if (isName(server)) // or it would name another folder
