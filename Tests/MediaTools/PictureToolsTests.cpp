@@ -1,7 +1,10 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "MediaToolTest.h"
+#include "Platform/Task.h"
 #include "Providers/AddedModels.h"
 #include "Wait.h"
+
+#include <QTest>
 
 class PictureTools : public MediaToolTest { };
 
@@ -32,6 +35,22 @@ TEST_F(PictureTools, DrawAndChangeWhatIsAsked)
     const ToolOutput shapes = awaited([&] { return call("generate_image", {{"prompt", "A logo"}, {"file", "logo"}, {"format", "svg"}}); });
     EXPECT_TRUE(shapes.text.contains("It's shown here, drawn as a picture.")) << qPrintable(shapes.text);
     EXPECT_EQ(shapes.pictures.size(), 1);
+}
+
+TEST_F(PictureTools, AreNotOrderedAfterStop)
+{
+    vendors.upset("POST", Trouble::Busy, 1);
+    std::atomic<bool> isPausing = false;
+    context.report = [&](const AgentEvent &event) {
+        if (std::holds_alternative<AgentEvent::Status>(event.what))
+            isPausing = true;
+    };
+    Task stopped([&] { return call("generate_image", {{"prompt", "A fox"}, {"file", "fox.png"}}); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isPausing.load(); }));
+    stopped.cancel();
+    EXPECT_EQ(stopped.get().text, "Stopped");
+    std::this_thread::sleep_for(std::chrono::milliseconds(1500)); // it would have been sent again after a second
+    EXPECT_TRUE(vendors.book().isEmpty());
 }
 
 TEST_F(PictureTools, SayWhatToAskForInstead)

@@ -78,8 +78,8 @@ ToolOutput AudioTools::made(const Job &job, const QString &status, const ToolCon
     const auto sound = std::make_shared<Sound>();
     sound->cost = job.cost;
     PaidWork::Order order{.file = job.file.path, .mayReplace = job.file.isThere, .model = job.model.id, .cost = job.cost};
-    order.make = [sound, key, make = job.make, isFixed = job.isFixedPrice](PaidWork &) {
-        sound->result = make(key);
+    order.make = [sound, key, make = job.make, isFixed = job.isFixedPrice](PaidWork &work) {
+        sound->result = make(key, work.retries());
         if (!isFixed)
             sound->cost = sound->result.cost.value_or(sound->cost);
         return PaidWork::Made{sound->result.data, sound->result.type};

@@ -16,7 +16,7 @@ struct Job {
     QString kind; // of what is bought, for the user's accounts
     double cost; // dollars, as expected
     Destination file;
-    std::function<SoundResult(const QString &apiKey)> make;
+    std::function<SoundResult(const QString &apiKey, const std::function<void(const QString &)> &onRetry)> make;
     bool isFixedPrice = false; // it is paid for whatever the model says that it cost
 };
 ToolOutput made(const Job &job, const QString &status, const ToolContext &context);

@@ -291,7 +291,7 @@ PaidWork::Result ClipOrders::get(const VideoPlan &plan, const ToolContext &conte
     work.mayReplace = plan.file.isThere;
     work.make = [=, first = key(), file = plan.file.path](PaidWork &work) {
         const Order order{.call = call,
-            .id = XAIVideos::order(request, first),
+            .id = XAIVideos::order(request, first, work.retries()),
             .model = model.id,
             .file = file,
             .cost = request.cost(),

@@ -86,11 +86,12 @@ ToolOutput GenerateMusicTool::run(const QString &input, const ToolContext &conte
     context.holdTo(plan.permission());
     if (!context.apiKey)
         return ToolOutput::refused("Making music isn't available here.", "Not available");
-    return AudioTools::made({.model = plan.request.model,
-                                .kind = "music",
-                                .cost = plan.price(),
-                                .file = plan.file,
-                                .make = [request = plan.request](const QString &key) { return GoogleMusic::make(request, key); },
-                                .isFixedPrice = true},
+    return AudioTools::made(
+        {.model = plan.request.model,
+            .kind = "music",
+            .cost = plan.price(),
+            .file = plan.file,
+            .make = [request = plan.request](const QString &key, const auto &onRetry) { return GoogleMusic::make(request, key, onRetry); },
+            .isFixedPrice = true},
         "Making the music: this can take a few minutes", context);
 }

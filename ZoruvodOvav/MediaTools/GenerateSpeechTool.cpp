@@ -165,6 +165,7 @@ ToolOutput GenerateSpeechTool::run(const QString &input, const ToolContext &cont
                                 .kind = "speech",
                                 .cost = GoogleSpeech::estimate(plan.request),
                                 .file = plan.file,
-                                .make = [request = plan.request](const QString &key) { return GoogleSpeech::speak(request, key); }},
+                                .make = [request = plan.request](const QString &key,
+                                            const auto &onRetry) { return GoogleSpeech::speak(request, key, onRetry); }},
         "Speaking " + QString::number(plan.request.words()) + " words", context);
 }

@@ -118,8 +118,8 @@ static ImageResult drawn(const ImageRequest &request, const QString &key, const 
     if (request.model.provider == CloudInference::image().provider)
         return CloudInference::make(request, CloudRouting::route(models));
     if (request.model.provider == "google")
-        return GoogleImages::make(request, key);
-    return OpenAIImages::make(request, key, [&work](const QString &line) { work.tell(line); });
+        return GoogleImages::make(request, key, work.retries());
+    return OpenAIImages::make(request, key, work.retries());
 }
 
 // Only Google's prices are known.

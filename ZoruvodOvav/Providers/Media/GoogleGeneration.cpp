@@ -14,21 +14,22 @@ static MediaFailure filtered(const QString &reason)
         true);
 }
 
-static HTTPReply post(const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence)
+static HTTPReply post(
+    const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence, const HTTP::RetryReport &onRetry)
 {
     try {
-        return PaidRequest::post(
-            "google", "/v1beta/models/" + model + ":generateContent", apiKey, JsonText::ordered(body), "application/json", silence);
+        return PaidRequest::post("google", "/v1beta/models/" + model + ":generateContent", apiKey, JsonText::ordered(body),
+            "application/json", silence, onRetry);
     } catch (const TransportFailure &failure) {
         const QString reason = failure.message().endsWith('.') ? failure.message().chopped(1) : failure.message();
         throw MediaFailure(PaidRequest::warned("Google couldn't be reached (" + reason + ").", failure.wasSent(), warning));
     }
 }
 
-GoogleGeneration::Answer GoogleGeneration::answer(
-    const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence)
+GoogleGeneration::Answer GoogleGeneration::answer(const Json &body, const QString &model, const QString &apiKey,
+    std::chrono::milliseconds silence, const std::function<void(const QString &)> &onRetry)
 {
-    const HTTPReply reply = post(body, model, apiKey, silence);
+    const HTTPReply reply = post(body, model, apiKey, silence, onRetry);
     Json said = PaidRequest::object(reply, apiKey);
     if (!reply.isSuccess()) {
         const QString status = "HTTP " + QString::number(reply.status), label = text(object(said, "error"), "status").value_or("");
@@ -63,10 +64,10 @@ std::optional<GoogleGeneration::Datum> GoogleGeneration::datum(const Json &part)
     return data.isEmpty() ? std::nullopt : std::optional(Datum{data, type && type->is_string() ? type->get<QString>() : QString()});
 }
 
-GoogleGeneration::Sound GoogleGeneration::sound(
-    const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence)
+GoogleGeneration::Sound GoogleGeneration::sound(const Json &body, const QString &model, const QString &apiKey,
+    std::chrono::milliseconds silence, const std::function<void(const QString &)> &onRetry)
 {
-    const Answer made = answer(body, model, apiKey, silence);
+    const Answer made = answer(body, model, apiKey, silence, onRetry);
     std::optional<Datum> sound;
     QStringList texts;
     for (const Json &part : made.parts) {

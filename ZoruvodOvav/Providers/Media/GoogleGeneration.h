@@ -4,6 +4,7 @@
 #include "Providers/Media/MediaFailure.h"
 
 #include <chrono>
+#include <functional>
 
 // Google's pictures, speech and music come whole, in one answer to one request.
 namespace GoogleGeneration {
@@ -14,8 +15,10 @@ struct Answer {
     Json usage;
 };
 
-// `silence` is the longest that Google may take. Throws `MediaFailure`.
-Answer answer(const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence);
+// `silence` is the longest that Google may take. `onRetry` hears, in plain sentences, why a request that Google surely hasn't taken is sent
+// again. Throws `MediaFailure`.
+Answer answer(const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence,
+    const std::function<void(const QString &)> &onRetry);
 
 // The bytes that come with a part of an answer.
 struct Datum {
@@ -31,7 +34,8 @@ struct Sound {
 };
 
 // The same for an answer that has to hold sound.
-Sound sound(const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence);
+Sound sound(const Json &body, const QString &model, const QString &apiKey, std::chrono::milliseconds silence,
+    const std::function<void(const QString &)> &onRetry);
 
 // Why an answer held no picture or sound.
 MediaFailure nothing(const QString &wanted, const QString &finish);

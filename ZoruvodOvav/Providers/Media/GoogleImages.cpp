@@ -85,9 +85,9 @@ static std::optional<QByteArray> inFormat(const GoogleGeneration::Datum &picture
     return format == Format::JPEG && isPNG ? ImageMarkup::preview(picture.data, 8192) : picture.data;
 }
 
-ImageResult GoogleImages::make(const ImageRequest &request, const QString &apiKey)
+ImageResult GoogleImages::make(const ImageRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry)
 {
-    const GoogleGeneration::Answer answer = GoogleGeneration::answer(body(request), request.model.id, apiKey, 600s);
+    const GoogleGeneration::Answer answer = GoogleGeneration::answer(body(request), request.model.id, apiKey, 600s, onRetry);
     const std::optional<GoogleGeneration::Datum> picture = pictureIn(answer.parts);
     if (!picture)
         throw GoogleGeneration::nothing("picture", answer.finish);

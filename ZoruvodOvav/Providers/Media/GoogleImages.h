@@ -2,6 +2,8 @@
 
 #include "Providers/Media/ImageRequest.h"
 
+#include <functional>
+
 // Pictures made by Google's Gemini models.
 namespace GoogleImages {
 
@@ -23,6 +25,6 @@ double cost(const ImageRequest &request);
 
 // Blocks until the picture is there, in the format that was asked for: up to ten minutes of silence are usual. Throws `ImageFailure`,
 // whose sentence tells the agent what to do next, or `Cancelled`; stopped in the middle, it may be paid for all the same.
-ImageResult make(const ImageRequest &request, const QString &apiKey);
+ImageResult make(const ImageRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry = {});
 
 }

@@ -29,10 +29,11 @@ std::optional<SoundModel> GoogleMusic::defaultMusic(const QString &addedModels)
     return {};
 }
 
-SoundResult GoogleMusic::make(const MusicRequest &request, const QString &apiKey)
+SoundResult GoogleMusic::make(const MusicRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry)
 {
     const Json prompt{{"parts", Json::array({Json{{"text", request.prompt}}})}};
-    const GoogleGeneration::Sound made = GoogleGeneration::sound(Json{{"contents", Json::array({prompt})}}, request.model.id, apiKey, 900s);
+    const GoogleGeneration::Sound made =
+        GoogleGeneration::sound(Json{{"contents", Json::array({prompt})}}, request.model.id, apiKey, 900s, onRetry);
     return {.data = made.sound.data,
         .type = made.sound.type.contains("wav") ? "wav" : "mp3",
         .cost = price(request.model.id),

@@ -3,6 +3,8 @@
 #include "Providers/AddedModels.h"
 #include "Providers/Media/SoundRequest.h"
 
+#include <functional>
+
 // Music made by Google's models.
 namespace GoogleMusic {
 
@@ -18,6 +20,6 @@ std::optional<SoundModel> defaultMusic(const QString &addedModels = AddedModels:
 // Blocks until the piece is there, as "mp3" or "wav" with the lyrics or what else was written along with it: up to a quarter of an hour of
 // silence is usual. Throws `SoundFailure`, whose sentence tells the agent what to do next, or `Cancelled`; stopped in the middle, it may be
 // paid for all the same.
-SoundResult make(const MusicRequest &request, const QString &apiKey);
+SoundResult make(const MusicRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry = {});
 
 }

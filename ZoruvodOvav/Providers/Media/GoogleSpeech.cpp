@@ -117,9 +117,9 @@ static QByteArray wav(const GoogleGeneration::Datum &sound)
     return file + sound.data;
 }
 
-SoundResult GoogleSpeech::speak(const SpeechRequest &request, const QString &apiKey)
+SoundResult GoogleSpeech::speak(const SpeechRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry)
 {
-    const GoogleGeneration::Sound made = GoogleGeneration::sound(body(request), request.model.id, apiKey, 300s);
+    const GoogleGeneration::Sound made = GoogleGeneration::sound(body(request), request.model.id, apiKey, 300s, onRetry);
     const auto tokens = [&](const char *name) { return JsonObject::integer(made.usage, name); };
     SoundResult result{.data = wav(made.sound), .type = "wav"};
     if (const std::optional<qint64> soundTokens = tokens("candidatesTokenCount"); soundTokens && rates().contains(request.model.id))

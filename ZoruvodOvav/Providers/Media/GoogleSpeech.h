@@ -2,6 +2,8 @@
 
 #include "Providers/Media/SoundRequest.h"
 
+#include <functional>
+
 // Text read aloud by Google's models, by one voice or by several speakers.
 namespace GoogleSpeech {
 
@@ -16,6 +18,6 @@ double estimate(const SpeechRequest &request);
 
 // Blocks until the speech is there, as a WAV file. The voices go out as the request names them: put them through `voice` first. Throws
 // `SoundFailure`, whose sentence tells the agent what to do next, or `Cancelled`; stopped in the middle, it may be paid for all the same.
-SoundResult speak(const SpeechRequest &request, const QString &apiKey);
+SoundResult speak(const SpeechRequest &request, const QString &apiKey, const std::function<void(const QString &)> &onRetry = {});
 
 }

@@ -45,12 +45,13 @@ static VideoFailure failure(const Json &said, qint64 status)
     return VideoFailure("xAI couldn't make the clip (" + (code.isEmpty() ? label : code) + "): " + message);
 }
 
-QString XAIVideos::order(const VideoRequest &request, const QString &apiKey)
+QString XAIVideos::order(const VideoRequest &request, const QString &apiKey, const HTTP::RetryReport &onRetry)
 {
     const QString warning = "It may have been taken all the same: try once more, and tell the user if it fails again.";
     HTTPReply reply;
     try {
-        reply = PaidRequest::post("xai", "/v1/videos/generations", apiKey, JsonText::ordered(body(request)), "application/json", 120s);
+        reply =
+            PaidRequest::post("xai", "/v1/videos/generations", apiKey, JsonText::ordered(body(request)), "application/json", 120s, onRetry);
     } catch (const TransportFailure &failure) {
         throw VideoFailure(
             PaidRequest::warned("The request for the clip didn't get through to xAI: " + failure.message(), failure.wasSent(), warning));

@@ -14,7 +14,7 @@ inline const QStringList aspectRatios{"16:9", "9:16", "1:1", "4:3", "3:4", "3:2"
 
 // Gives the request's ID as soon as xAI has taken it. Throws `VideoFailure`, whose sentence tells the agent what to do next, or
 // `Cancelled`; stopped in the middle, it may be taken all the same.
-QString order(const VideoRequest &request, const QString &apiKey);
+QString order(const VideoRequest &request, const QString &apiKey, const HTTP::RetryReport &onRetry = {});
 
 // The clip isn't there yet, or couldn't be downloaded: fetching it again may bring it. After any other `VideoFailure` it never comes.
 class NotFetched : public VideoFailure {

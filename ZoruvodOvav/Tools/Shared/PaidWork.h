@@ -37,6 +37,9 @@ public:
     // For `make`. What those who wait are told of how it goes; and that they get this failure while the work goes on.
     void tell(const QString &line);
     void letGo(std::exception_ptr failure);
+    // For a client's `onRetry`, which hears of each pause at its beginning and at its end. The vendor has taken nothing yet: when nobody
+    // waits by then, nothing is ordered any more.
+    std::function<void(const QString &)> retries();
 
 private:
     PaidWork(const Order &order, int waiting) : order_(order), waiting_(waiting) { }
@@ -53,6 +56,7 @@ private:
     std::condition_variable_any changed_;
     Order order_;
     int waiting_; // calls
+    bool isPausing_ = false; // before the order is sent again
     QString line_;
     std::exception_ptr failure_;
     int failures_ = 0;
