@@ -25,7 +25,7 @@ void OfficeParts::write(const QList<Part> &parts, const QString &file)
     }
     // The same document is the same file, whenever it is written.
     const timespec always[] = {{.tv_sec = 1'000'000'000, .tv_nsec = 0}, {.tv_sec = 1'000'000'000, .tv_nsec = 0}};
-    QDirIterator items(folder.path(), QDir::AllEntries | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+    QDirIterator items(folder.path(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
     while (items.hasNext())
         ::utimensat(AT_FDCWD, QFile::encodeName(items.next()).constData(), always, 0);
     Files::makeFolder(QFileInfo(file).path());
