@@ -211,8 +211,10 @@ void DraftEditor::change(Change change)
 void DraftEditor::dress()
 {
     QTextCursor cursor = chosen();
+    if (cursor.position() <= start_)
+        return;
     select(cursor, start_, cursor.position());
-    if (cursor.position() <= start_ || style(cursor.charFormat()) == looks())
+    if (style(cursor.charFormat()) == looks())
         return;
     cursor.joinPreviousEditBlock();
     cursor.setCharFormat(format(looks()));
@@ -249,7 +251,8 @@ void DraftEditor::look()
 QTextCursor DraftEditor::chosen() const
 {
     QTextCursor cursor(document_);
-    select(cursor, area_->property("selectionStart").toInt(), area_->property("selectionEnd").toInt());
+    const int last = document_->characterCount() - 1; // when the text gets shorter, the caret still stands behind it for a moment
+    select(cursor, std::min(area_->property("selectionStart").toInt(), last), std::min(area_->property("selectionEnd").toInt(), last));
     return cursor;
 }
 
