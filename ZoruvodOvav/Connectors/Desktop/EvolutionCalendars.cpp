@@ -163,9 +163,7 @@ class EvolutionCalendars : public CalendarStore {
 public:
     explicit EvolutionCalendars(std::stop_token stop) : work_(stop, std::chrono::seconds(120))
     {
-        const auto bus =
-            held(work_([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
-        g_dbus_connection_set_exit_on_close(bus.get(), false); // or the whole program ends with the bus
+        sessionBus(work_);
         try {
             registry_ = held(work_(e_source_registry_new_sync));
         } catch (const GLibFailure &failure) {

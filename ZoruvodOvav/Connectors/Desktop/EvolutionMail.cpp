@@ -316,9 +316,7 @@ class EvolutionMail : public MailStore {
 public:
     EvolutionMail(const QString &folder, std::stop_token stop) : work_(stop, std::chrono::seconds(120)), post_(Post::of(folder))
     {
-        const auto bus =
-            held(work_([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
-        g_dbus_connection_set_exit_on_close(bus.get(), false);
+        sessionBus(work_);
         try {
             sources_.registry = held(work_(e_source_registry_new_sync));
         } catch (const GLibFailure &failure) {
@@ -404,11 +402,14 @@ Store EvolutionMail::store(const MailAccount &account)
 {
     const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE);
     const Store store(service, CAMEL_STORE(service.get()));
-    if (CAMEL_IS_OFFLINE_STORE(store.get()))
-        must(account.name, [&](auto *cancellable, auto **error) {
-            return camel_offline_store_set_online_sync(CAMEL_OFFLINE_STORE(store.get()), true, cancellable, error);
+    const GLibWork connecting = work_.part(std::chrono::seconds(30)); // the other accounts wait for this one
+    must(account.name, [&](auto *, auto **) {
+        return connecting([&](auto *cancellable, auto **error) {
+            return (!CAMEL_IS_OFFLINE_STORE(store.get()) ||
+                       camel_offline_store_set_online_sync(CAMEL_OFFLINE_STORE(store.get()), true, cancellable, error)) &&
+                camel_service_connect_sync(service.get(), cancellable, error);
         });
-    must(account.name, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
+    });
     return store;
 }
 

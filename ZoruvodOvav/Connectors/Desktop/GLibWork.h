@@ -55,6 +55,9 @@ public:
 
     GCancellable *cancellable() const { return cancellable_.get(); }
 
+    // A part of it that may take only so long.
+    GLibWork part(std::chrono::seconds limit) const { return {stop_, limit}; }
+
     // Calls it with what ends it and where its error goes. Fails with that error.
     template <class Call>
     auto operator()(Call call) const
@@ -92,3 +95,15 @@ private:
     const std::stop_callback<std::function<void()>> stopped_;
     const std::jthread clock_;
 };
+
+// What leads to all services of the desktop.
+inline std::shared_ptr<GDBusConnection> sessionBus(const GLibWork &work)
+{
+    try {
+        const auto bus = held(work([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
+        g_dbus_connection_set_exit_on_close(bus.get(), false); // or the whole program ends with the bus
+        return bus;
+    } catch (const GLibFailure &) {
+        throw Failure("the desktop's services don't answer. The user can log out of their desktop and in again.");
+    }
+}

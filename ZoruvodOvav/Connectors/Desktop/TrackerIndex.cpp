@@ -7,8 +7,7 @@
 extern "C" Q_DECL_EXPORT void askFileIndex(const QStringList &words, QList<FileIndex::Paths> &found, std::stop_token stop)
 {
     const GLibWork work(stop, std::chrono::seconds(30));
-    const auto bus = held(work([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
-    g_dbus_connection_set_exit_on_close(bus.get(), false); // or the whole program ends with the bus
+    const auto bus = sessionBus(work);
     const auto index = held(work([&](auto *, auto **error) {
         return tracker_sparql_connection_bus_new("org.freedesktop.Tracker3.Miner.Files", nullptr, bus.get(), error);
     }));
