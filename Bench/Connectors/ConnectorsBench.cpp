@@ -1,4 +1,6 @@
 #include "Connectors/Calls.h"
+#include "Connectors/MailAccounts.h"
+#include "Keyring.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
 
@@ -41,3 +43,18 @@ static void findWithFind(benchmark::State &state)
             state.SkipWithError("something else was found");
 }
 BENCHMARK(findWithFind)->Name("the same with find -iname")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The newest letters of a mailbox that was listed before.
+static void listMailbox(benchmark::State &state, const QString &size)
+{
+    static const Keyring bus;
+    static const MailAccounts accounts({"100", "30000"});
+    const Json input{{"account", "Work"}, {"mailbox", size}, {"previews", false}};
+    for (int before = 0; before < 3; ++before) {
+        called("mail", "list_messages", input);
+        QCoreApplication::processEvents(); // the library tidies up meanwhile
+    }
+    call(state, "mail", "list_messages", input, "20 of " + size + " messages");
+}
+BENCHMARK_CAPTURE(listMailbox, small, "100")->Name("listing a mailbox of 100 letters")->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(listMailbox, large, "30000")->Name("listing one of 30,000")->Unit(benchmark::kMillisecond)->UseRealTime();
