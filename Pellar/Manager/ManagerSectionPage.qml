@@ -21,8 +21,11 @@ Item {
             item = item.parent
         if (focused?.activeFocusOnTab)
             hadKeyboard = item === page
-        else if (hadKeyboard && open.visible)
-            Qt.callLater(() => { if (!page.focused?.activeFocusOnTab) open.forceActiveFocus(Qt.TabFocusReason) })
+        else if (hadKeyboard) {
+            hadKeyboard = false // else a click would bring it back much later
+            if (open.visible)
+                Qt.callLater(() => { if (!page.focused?.activeFocusOnTab) open.forceActiveFocus(Qt.TabFocusReason) })
+        }
     }
 
     Outcome { id: moving }

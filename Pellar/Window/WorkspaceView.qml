@@ -38,7 +38,7 @@ Item {
     Navigation { id: navigation; state: here }
     Connections {
         target: Summons
-        function onAskedChanged() { navigation.answerSummons() }
+        function onAskedChanged() { Qt.callLater(navigation.answerSummons) } // the main window comes first: what is asked for may be in another
     }
     Connections {
         target: CloudAccount
