@@ -20,12 +20,9 @@ Item {
         while (item && item !== page)
             item = item.parent
         if (focused?.activeFocusOnTab)
-            hadKeyboard = item === page
-        else if (hadKeyboard) {
-            hadKeyboard = false // else a click would bring it back much later
-            if (open.visible)
-                Qt.callLater(() => { if (!page.focused?.activeFocusOnTab) open.forceActiveFocus(Qt.TabFocusReason) })
-        }
+            hadKeyboard = item === page && focused instanceof Press
+        else if (hadKeyboard && open.visible)
+            Qt.callLater(() => { if (!page.focused?.activeFocusOnTab) open.forceActiveFocus(Qt.TabFocusReason) })
     }
 
     Outcome { id: moving }

@@ -254,3 +254,17 @@ TEST(WorkspaceView, GivesTheKeyboardBackWhenAFormIsLeft)
     state->forms()->leave();
     EXPECT_TRUE(button->hasActiveFocus());
 }
+
+TEST(WorkspaceView, LeavesTheFrontToTheWindowThatIsAskedFor)
+{
+    Screen screen("Window/WorkspaceView", {}, {1190, 740});
+    auto *state = screen.window.rootObject()->findChild<WorkspaceState *>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state->isRead(); }));
+    // The program brings the main window to the front at this signal. A chat in another window has to come after that.
+    QObject program;
+    std::optional<ToolbarPanel::Value> then;
+    QObject::connect(&Summons::shared(), &Summons::askedChanged, &program, [&] { then = state->panel(); });
+    Summons::shared().ask(Summons::inbox());
+    EXPECT_EQ(then, ToolbarPanel::None);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return state->panel() == ToolbarPanel::Inbox; }));
+}
