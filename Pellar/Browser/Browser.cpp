@@ -6,8 +6,6 @@
 #include "Chat/NewWork.h"
 #include "Shared/Workspaces/OfWorkspace.h"
 
-#include <QCoreApplication>
-
 Browser::Browser(const Workspace &workspace) :
     workspace_(workspace), bookmarks_(workspace.folder), history_(workspace.folder), activeChats_(ofWorkspace<ActiveChats>(workspace)),
     storage_(BrowserProfiles::name(workspace.handle)), bridge_(std::make_shared<BrowserBridge>(*this))
@@ -117,7 +115,8 @@ void Browser::end()
     show(nullptr);
     const QList<BrowserTab *> tabs = this->tabs();
     tabs_.show({});
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    for (BrowserTab *tab : tabs)
+        tab->endPage();
     qDeleteAll(tabs);
     delete store_;
     bookmarks_.finish();
