@@ -320,6 +320,8 @@ TEST_F(MCPToolsTest, EndAServerWithItsEntryOrItsWorkspace)
 
         list({{"tracker", {{"command", "no-such-program"}}}});
         EXPECT_TRUE(agent.use().text.contains("no-such-program: command not found"));
+        list({{"tracker", {{"command", "sh"}, {"args", {"-c", "printf 'Error: No key\\n    at x.js:1\\n\\nNode.js v18\\n' >&2"}}}}});
+        EXPECT_TRUE(agent.use().text.endsWith("It stopped (exit status 0): Error: No key"));
         list({{"tracker", {{"url", "http://a.test"}}}});
         EXPECT_TRUE(agent.use().text.startsWith("tracker: its url needs to start with https://"));
         write("extensions/mcp.json", "{");

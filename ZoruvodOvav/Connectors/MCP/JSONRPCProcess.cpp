@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QProcessEnvironment>
+#include <QRegularExpression>
 #include <QSet>
 #include <QStringDecoder>
 #include <csignal>
@@ -113,6 +114,18 @@ void JSONRPCProcess::start(const QString &line, const QMap<QString, QString> &en
     std::thread([run = run_] { run->followToEnd(); }).detach();
 }
 
+// The last line, or what went wrong where Node.js tells of itself behind it.
+static QString reasonIn(const QString &errors)
+{
+    QStringList said = errors.split('\n');
+    said.removeIf([](const QString &line) { return line.trimmed().isEmpty(); });
+    if (said.isEmpty())
+        return {};
+    static const QRegularExpression error("\\w*Error\\b.*: .*");
+    const qsizetype at = said.last().startsWith("Node.js v") ? said.lastIndexOf(error) : -1;
+    return (at < 0 ? said.last() : said[at]).trimmed();
+}
+
 void JSONRPCProcess::Run::followToEnd()
 {
     const auto take = [this](Stream stream, QByteArrayView bytes) { this->take(stream, bytes); };
@@ -129,11 +142,10 @@ void JSONRPCProcess::Run::followToEnd()
         Running::shared().programs.remove(program.get());
     }
     const ProgramEnd end = program->end();
-    const QStringList said = Text::last(errors, mostErrors).split('\n');
-    const auto last = std::find_if(said.rbegin(), said.rend(), [](const QString &line) { return !line.trimmed().isEmpty(); });
+    const QString reason = reasonIn(Text::last(errors, mostErrors));
     {
         const std::lock_guard lock(mutex);
-        ended = "It stopped (" + end.words() + ")" + (last == said.rend() ? "." : ": " + last->trimmed());
+        ended = "It stopped (" + end.words() + ")" + (reason.isEmpty() ? "." : ": " + reason);
         changed.notify_all();
     }
     work.reset();
