@@ -37,6 +37,10 @@ private:
     using Property = CalendarComponents::Property;
     using Form = CalendarComponents::Form;
 
+    // What takes several steps isn't stopped between them: an event would be there twice, or half changed.
+    void finishSteps() { finishing_.emplace(std::stop_token(), std::chrono::seconds(30)); }
+    const GLibWork &work() const { return finishing_ ? *finishing_ : work_; }
+
     const Client &client(const CalendarList &list);
     Client connected(const CalendarList &list);
     Form formOf(const Property &property, const Client &client) const;
@@ -73,6 +77,7 @@ private:
     void beginWith(const QDateTime &occurrence, ICalComponent *instance, ICalComponent *master, const Client &client) const;
 
     const GLibWork work_;
+    std::optional<GLibWork> finishing_;
     std::shared_ptr<ESourceRegistry> registry_;
     QHash<QString, Client> clients_;
     std::optional<QSet<QString>> addresses_;

@@ -10,7 +10,8 @@ static constexpr ICalComponentKind components[] = {I_CAL_VEVENT_COMPONENT, I_CAL
 Form EvolutionCalendars::knownZone(Form form, const Client &target)
 {
     if (!form.isDay && form.zone && form.zone != i_cal_timezone_get_utc_timezone())
-        work_([&](auto *cancellable, auto **error) { return e_cal_client_add_timezone_sync(target.get(), form.zone, cancellable, error); });
+        work()(
+            [&](auto *cancellable, auto **error) { return e_cal_client_add_timezone_sync(target.get(), form.zone, cancellable, error); });
     return form;
 }
 
@@ -115,7 +116,7 @@ void EvolutionCalendars::apply(const CalendarChange &change, const Component &co
         const bool lacksStart = due && properties(raw, I_CAL_DTSTART_PROPERTY).isEmpty();
         if (lacksStart)
             setTime(raw, I_CAL_DTSTART_PROPERTY, *due, form);
-        work_([&](auto *cancellable, auto **error) {
+        work()([&](auto *cancellable, auto **error) {
             return e_cal_util_mark_task_complete_sync(raw, time_t(-1), client.get(), cancellable, error);
         });
         if (lacksStart)
@@ -129,7 +130,7 @@ void EvolutionCalendars::apply(const CalendarChange &change, const Component &co
 QString EvolutionCalendars::create(const Component &component, const Client &client)
 {
     char *uid = nullptr;
-    work_([&](auto *cancellable, auto **error) {
+    work()([&](auto *cancellable, auto **error) {
         return e_cal_client_create_object_sync(client.get(), component.get(), E_CAL_OPERATION_FLAG_NONE, &uid, cancellable, error);
     });
     return taken(uid);
@@ -137,7 +138,7 @@ QString EvolutionCalendars::create(const Component &component, const Client &cli
 
 void EvolutionCalendars::modify(const Component &component, ECalObjModType how, const Client &client)
 {
-    work_([&](auto *cancellable, auto **error) {
+    work()([&](auto *cancellable, auto **error) {
         return e_cal_client_modify_object_sync(client.get(), component.get(), how, E_CAL_OPERATION_FLAG_NONE, cancellable, error);
     });
 }
@@ -145,7 +146,7 @@ void EvolutionCalendars::modify(const Component &component, ECalObjModType how, 
 void EvolutionCalendars::erase(const QString &uid, const QString &occurrence, ECalObjModType how, const Client &client)
 {
     const QByteArray rid = occurrence.toUtf8();
-    work_([&](auto *cancellable, auto **error) {
+    work()([&](auto *cancellable, auto **error) {
         return e_cal_client_remove_object_sync(client.get(), uid.toUtf8().constData(), rid.isEmpty() ? nullptr : rid.constData(), how,
             E_CAL_OPERATION_FLAG_NONE, cancellable, error);
     });
@@ -167,7 +168,7 @@ CalendarEntry EvolutionCalendars::add(const CalendarList &list, const CalendarCh
 Component EvolutionCalendars::master(const QString &uid, const Client &client) const
 {
     ICalComponent *master = nullptr;
-    work_([&](auto *cancellable, auto **error) {
+    work()([&](auto *cancellable, auto **error) {
         return e_cal_client_get_object_sync(client.get(), uid.toUtf8().constData(), nullptr, &master, cancellable, error);
     });
     return held(master);
@@ -301,7 +302,8 @@ void EvolutionCalendars::changeOne(const CalendarEntry &entry, const CalendarCha
             eraseOne(entry, from);
         else
             erase(entry.id.section('/', 1), "", E_CAL_OBJ_MOD_ALL, from);
-    } catch (const GLibFailure &) {
+    } catch (const Failure &) {
+        finishSteps();
         erase(arrived, "", E_CAL_OBJ_MOD_ALL, to);
         throw;
     }
@@ -311,7 +313,7 @@ void EvolutionCalendars::changeOne(const CalendarEntry &entry, const CalendarCha
 QList<Component> EvolutionCalendars::changedOnes(const QString &uid, const QDateTime &from, const Client &client) const
 {
     GSList *found = nullptr;
-    work_([&](auto *cancellable, auto **error) {
+    work()([&](auto *cancellable, auto **error) {
         return e_cal_client_get_objects_for_uid_sync(client.get(), uid.toUtf8().constData(), &found, cancellable, error);
     });
     QList<Component> ones;
@@ -388,7 +390,8 @@ void EvolutionCalendars::changeFollowing(const CalendarEntry &entry, const Calen
             erase(uid, "", E_CAL_OBJ_MOD_ALL, from);
         else
             eraseFollowing(entry, from);
-    } catch (const GLibFailure &) {
+    } catch (const Failure &) {
+        finishSteps();
         erase(after, "", E_CAL_OBJ_MOD_ALL, to);
         throw;
     }
@@ -398,6 +401,8 @@ CalendarEntry EvolutionCalendars::change(const CalendarEntry &entry, const Calen
 {
     CalendarEntry changed = entry;
     changed.list = change.list.value_or(entry.list);
+    if (andFollowing || changed.list.id != entry.list.id)
+        finishSteps();
     if (andFollowing && entry.repeats && entry.occurrence && !hasSingleDates(entry.id.section('/', 1), client(entry.list)))
         changeFollowing(entry, change, changed);
     else
@@ -419,6 +424,8 @@ void EvolutionCalendars::remove(const CalendarEntry &entry, bool andFollowing)
 {
     const Client client = this->client(entry.list);
     const QString uid = entry.id.section('/', 1);
+    if (entry.repeats)
+        finishSteps();
     if (!entry.repeats || !entry.occurrence ||
         (andFollowing && !hasSingleDates(uid, client) && isFirst(*entry.occurrence, master(uid, client).get(), client)))
         return erase(uid, "", E_CAL_OBJ_MOD_ALL, client);
