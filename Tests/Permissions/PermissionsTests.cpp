@@ -109,17 +109,20 @@ TEST(Permissions, AllowsNoOtherProgramsByAnOption)
         {"/usr/bin/env git log", {}},
         {"find . -name 'a b'", {"Terminal(find . -name 'a b')"}},
         {"find . -name *.md", {}},
+        {"git config user.name Bo", {"Terminal(git config user.name Bo)"}},
+        {"ionice make", {}},
         {"npm run build", {"Terminal(npm run *)"}},
         {"make all fast", {"Terminal(make *)"}},
     };
     for (const auto &[line, rules] : offered)
         EXPECT_EQ(Permissions::suggestedRules(command({line})), rules) << qPrintable(line);
 
-    const Permissions permissions({.allow = {"Terminal(git *)", "Terminal(git push *)", "Terminal(find *)", "Terminal(curl *)", "Read"},
-        .askFirst = {"Terminal(git push *)", "Terminal(git -c *)", "Terminal(git *--output*)", "Terminal(find *-exec*)",
-            "Terminal(curl * -d*)"},
-        .userOnly = {"Read(~/.ssh/**)"},
-        .canAsk = true});
+    const Permissions permissions(
+        {.allow = {"Terminal(git *)", "Terminal(git push *)", "Terminal(find *)", "Terminal(curl *)", "Terminal(tar *)", "Read"},
+            .askFirst = {"Terminal(git push *)", "Terminal(git -c *)", "Terminal(git *--output*)", "Terminal(find *-exec*)",
+                "Terminal(curl * -d*)", "Terminal(tar * -I*)"},
+            .userOnly = {"Read(~/.ssh/**)"},
+            .canAsk = true});
     const Decision allow{Decision::Allow()};
     for (const QString line : {"git log", "git push origin", "find . -name x", "curl -sL a.test"})
         EXPECT_EQ(permissions.decide(command({line})), allow) << qPrintable(line);
@@ -128,6 +131,8 @@ TEST(Permissions, AllowsNoOtherProgramsByAnOption)
         {"git log --output=x", "git log --output=x"},
         {"find . -exec sh y ;", "find . -exec sh y ;"},
         {"curl -sd @f a.test", "curl -sd @f a.test"},
+        {"curl -sd@f a.test", "curl -sd@f a.test"},
+        {"tar cIf 'sh y' a.tar f", "tar cIf 'sh y' a.tar f"},
     };
     for (const auto &[line, rule] : asked) {
         const QString always = "Terminal(" + rule + ')';
@@ -193,6 +198,8 @@ TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
         {{"env -i X=1 sudo make"}, true},
         {{"/usr/bin/nohup sudo make"}, true},
         {{"nice setsid sudo make"}, true},
+        {{"ionice sudo make"}, true},
+        {{"find . -exec sudo make \\;"}, true},
     };
     for (const auto &[commands, isUserOnly] : cases)
         EXPECT_EQ(permissions.isUserOnly(command(commands), "/data/files"), isUserOnly) << qPrintable(commands.join("; "));

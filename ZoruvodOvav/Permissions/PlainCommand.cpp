@@ -8,13 +8,17 @@
 static const QSet<QString> leadIns{"builtin", "command", "coproc", "doas", "env", "exec", "nice", "nohup", "setsid", "sudo", "time"};
 
 // What runs the commands that it is given or reads.
-static const QSet<QString> runners{".", "bash", "eval", "sh", "source", "timeout", "trap", "xargs"};
+static const QSet<QString> runners{
+    ".", "bash", "chrt", "eval", "flock", "ionice", "sh", "source", "stdbuf", "taskset", "timeout", "trap", "watch", "xargs"};
 
 // What starts other programs, installs, sends or writes by an option. A rule covers one line of it.
 static const QSet<QString> manifold{"awk", "curl", "find", "gio", "rsync", "scp", "sed", "sort", "ssh", "tar", "wget"};
 
 // The same where the second word says what is done. A rule covers that.
 static const QSet<QString> withSubcommands{"cargo", "git", "go", "npm", "pip", "pip3", "pnpm", "yarn"};
+
+// Those that name programs for later, or run what they are given. A rule covers one line of them, too.
+static const QSet<QString> manifoldOfGit{"bisect", "config", "filter-branch", "submodule"};
 
 static constexpr qsizetype mostSecondWords = 20;
 
@@ -60,16 +64,23 @@ QList<qsizetype> PlainCommand::secondWords() const
     return places;
 }
 
-static QStringList withOptionsApart(const QStringList &words)
+// "-sd@f" is "-s -d@f". The options of "tar" may stand without their sign.
+static QStringList withOptionsApart(QStringList words)
 {
-    static const QRegularExpression grouped("^-[A-Za-z]{2,}$");
+    static const QRegularExpression grouped("^-([A-Za-z0-9]{2,})(.*)$", QRegularExpression::DotMatchesEverythingOption),
+        letters("^[A-Za-z]+$");
+    if (words.size() > 1 && words[0] == "tar" && letters.match(words[1]).hasMatch())
+        words[1].prepend('-');
     QStringList apart;
-    for (const QString &word : words)
-        if (grouped.match(word).hasMatch())
-            for (const QChar letter : word.mid(1))
-                apart.append('-' + QString(letter));
+    for (const QString &word : words) {
+        const QRegularExpressionMatch match = grouped.match(word);
+        for (const QChar letter : match.captured(1))
+            apart.append('-' + QString(letter));
+        if (match.hasMatch())
+            apart.last() += match.captured(2);
         else
             apart.append(word);
+    }
     return apart;
 }
 
@@ -91,6 +102,10 @@ QStringList PlainCommand::texts() const
 
 bool PlainCommand::isClear() const
 {
+    const bool isFinding = !words.isEmpty() && words[0].text == "find";
+    if (isFinding &&
+        std::ranges::any_of(words, [](const ShellWord &word) { return word.text.startsWith("-exec") || word.text.startsWith("-ok"); }))
+        return false;
     return words.isEmpty() ||
         !(secondWords().size() > mostSecondWords || words[0].isUnknown || words[0].isPattern || words[0].text.startsWith('-') ||
             runners.contains(words[0].text));
@@ -104,7 +119,7 @@ std::optional<QString> PlainCommand::pattern() const
     if (!plainName.match(program).hasMatch() || leadIns.contains(name) || runners.contains(name) || name == "for")
         return {};
     const bool hasSubcommand = withSubcommands.contains(name) && plainWord.match(second).hasMatch();
-    if (manifold.contains(name) || (withSubcommands.contains(name) && !hasSubcommand))
+    if (manifold.contains(name) || (withSubcommands.contains(name) && !hasSubcommand) || (name == "git" && manifoldOfGit.contains(second)))
         return line();
     return program + (hasSubcommand ? ' ' + second : plainWord.match(rest).hasMatch() ? ' ' + rest : "") + " *";
 }
