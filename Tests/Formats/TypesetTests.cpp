@@ -62,7 +62,7 @@ TEST(Typeset, LeavesNoHeadingAloneAtTheFootOfAPage)
 // In Hebrew a sentence ends on the left.
 TEST(Typeset, SetsEachParagraphInItsOwnDirection)
 {
-    QByteArray pdf = Typeset::pdf(Typeset::markdown("שלום רב."), Typeset::Layout::Document);
+    QByteArray pdf = Typeset::pdf(Typeset::markdown("שלום רב.\n\n- תודה"), Typeset::Layout::Document);
     QBuffer buffer(&pdf);
     buffer.open(QIODevice::ReadOnly);
     QPdfDocument document;
@@ -71,6 +71,7 @@ TEST(Typeset, SetsEachParagraphInItsOwnDirection)
     const auto left = [&](QChar letter) { return document.getSelectionAtIndex(0, text.indexOf(letter), 1).boundingRectangle().left(); };
     EXPECT_LT(left('.'), left(QChar(0x05E9))) << qPrintable(text);
     EXPECT_GT(left(QChar(0x05E9)), 400); // it begins on the right
+    EXPECT_GT(left(QChar(0x2022)), left(QChar(0x05EA)) + 12); // the list's mark stands apart
 }
 
 TEST(Typeset, ReadsScreenplays)

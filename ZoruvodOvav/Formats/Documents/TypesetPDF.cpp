@@ -289,7 +289,8 @@ void Pages::add(const Styled &text, const Style &style, qreal below)
     QTextOption option(isRightToLeft && style.alignment == Qt::AlignLeft ? Qt::AlignRight | Qt::AlignAbsolute : style.alignment);
     option.setTextDirection(Qt::LayoutDirectionAuto); // that of its first letters
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere); // a long address would run off the page
-    option.setTabs({QTextOption::Tab(style.indent * unit, QTextOption::LeftTab)});
+    // In a text from right to left, the two kinds trade places.
+    option.setTabs({QTextOption::Tab(style.indent * unit, isRightToLeft ? QTextOption::RightTab : QTextOption::LeftTab)});
     layout.setTextOption(option);
     layout.setCacheEnabled(true);
 
