@@ -4,6 +4,7 @@
 
 #include <QFontMetricsF>
 #include <QGuiApplication>
+#include <QRegularExpression>
 #include <cmath>
 
 // Headings look alike in all replies: the most prominent of a reply is the first of these, whatever its level.
@@ -185,6 +186,17 @@ static ReplyBlock drawn(const MarkdownBlock &block, std::optional<int> top, cons
     return shown;
 }
 
+// As web sites that show Markdown name a heading in links; the second of the same words is "words-1".
+static QString partName(const QString &heading, const QHash<QString, int> &taken)
+{
+    static const QRegularExpression unnamed("[^\\p{L}\\p{M}\\p{N}_ -]");
+    const QString name = QString(heading).toLower().remove(unnamed).replace(' ', '-');
+    QString part = name;
+    for (int number = 1; taken.contains(part); ++number)
+        part = name + '-' + QString::number(number);
+    return part;
+}
+
 void Reply::componentComplete()
 {
     isComplete_ = true;
@@ -200,9 +212,12 @@ void Reply::redraw()
     const std::optional<int> top = Markdown::topHeading(blocks);
     QList<ReplyBlock> shown;
     int first = 0;
+    headings_.clear();
     for (qsizetype at = 0; at < blocks.size(); ++at) {
         if (Markdown::partsWithRule(blocks, at))
             continue;
+        if (blocks[at].as<MarkdownBlock::Heading>())
+            headings_[partName(blocks[at].text.text, headings_)] = int(shown.size());
         shown.append(drawn(blocks[at], top, theme(), found, first));
         shown.last().above = roomAbove(blocks[at], at > 0 ? &blocks[at - 1] : nullptr, top);
         first += blocks[at].count(found.words);

@@ -61,6 +61,8 @@ public:
     using QObject::QObject;
 
     Rows<ReplyBlock, &ReplyBlock::id> *blocks() { return &blocks_; }
+    // The row of the heading that a link names as its part of the page: "How it works" is "how-it-works". -1 without it.
+    Q_INVOKABLE int rowOf(const QString &part) const { return headings_.value(part.toLower(), -1); }
 
 private:
     void classBegin() override { isComplete_ = false; }
@@ -68,5 +70,6 @@ private:
     void redraw();
 
     bool isComplete_ = true;
+    QHash<QString, int> headings_; // rows, by the names that links have for them
     Rows<ReplyBlock, &ReplyBlock::id> blocks_;
 };

@@ -15,6 +15,13 @@ ListView {
     property real room: width // for the text
     readonly property real margin: (width - room) / 2
 
+    // Scrolls to the heading that a link names, if it is there.
+    function goTo(part: string) {
+        const row = reply.rowOf(part)
+        if (row >= 0)
+            positionViewAtIndex(row, ListView.Beginning)
+    }
+
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     currentIndex: -1

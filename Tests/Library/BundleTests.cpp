@@ -70,8 +70,9 @@ TEST_F(BundleView, LeadsThroughTheBundle)
     QObject::connect(&reader, &BundleReader::looked, [&](const QString &file) { looked.append(file.section('/', -1)); });
     reader.follow("assets/Mark.png");
     EXPECT_EQ(looked, QStringList("mark.png"));
-    reader.follow("Voice/tone.md#short");
-    EXPECT_TRUE(shows("Stale since 2020-01-01"));
+    reader.follow("Voice/tone.md#keep-it-short");
+    EXPECT_TRUE(shows("Few words."));
+    EXPECT_FALSE(screen.named("Write as you speak."));
     screen.press("Back");
     EXPECT_TRUE(shows("Draft: not yet verified by a person"));
 

@@ -42,7 +42,8 @@ public:
                     .title = "Tone of voice",
                     .description = "Plain words, short sentences.",
                     .staleAfter = "2020-01-01",
-                    .body = "Write as you speak."},
+                    .body = "Write as you speak." + QString("\n\nAnd read it aloud.").repeated(60) + "\n\n## Keep it short!\n\nFew words." +
+                        QString("\n\nRead it again.").repeated(60)},
                 "human:Bo");
             write("voice/old-names", {.type = "Reference", .title = "Old names", .body = "Nobody uses these."}, "ada/grand-4");
             Knowledge::attach(bundle, "@ada", Knowledge::Access::Write);

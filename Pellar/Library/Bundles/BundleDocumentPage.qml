@@ -16,7 +16,13 @@ ReplyPage {
     text: shown.text
     pictures: source => reader.files.file(source)
     follow: link => reader.follow(link)
-    onDocumentChanged: Qt.callLater(positionViewAtBeginning)
+    onDocumentChanged: Qt.callLater(begin)
+    Connections { target: area.reader; function onLed(part) { area.goTo(part) } }
+
+    function begin() {
+        positionViewAtBeginning()
+        goTo(reader.part)
+    }
 
     Component { id: words; SelectableText { text: parent.modelData.text; font.pixelSize: 13; color: Theme.secondary } }
     Component {

@@ -99,6 +99,7 @@ void BundleReader::move(const BundleTrail &trail)
 {
     if (trail == this->trail())
         return;
+    set_part({});
     set_trail(trail);
     if (page().kind != BundlePart::NoBundle)
         open();
@@ -194,6 +195,9 @@ void BundleReader::search()
 void BundleReader::follow(const QString &link)
 {
     const QUrl address(link);
+    const QString part = address.fragment(QUrl::FullyDecoded);
+    if (link.startsWith('#'))
+        return emit led(part);
     const auto target = BundleContents::target(address, trail().shown);
     if (std::holds_alternative<BundleContents::Outside>(target))
         return Links::open(link);
@@ -210,6 +214,10 @@ void BundleReader::follow(const QString &link)
     const QString folder = id.endsWith("/index", Qt::CaseInsensitive) ? id.chopped(5) : id + '/';
     if (found.isEmpty() && !id.isEmpty())
         found = first([&](const KnowledgeDocument &document) { return document.id.startsWith(folder, Qt::CaseInsensitive); });
-    if (!found.isEmpty())
-        show(found);
+    if (found.isEmpty())
+        return;
+    if (found == trail().shown)
+        return emit led(part);
+    show(found);
+    set_part(part);
 }

@@ -17,6 +17,7 @@ class BundleReader : public QObject {
     OBSERVED(BundleTrail, trail)
     OBSERVED(QString, place) // the way to the page, in words
     OBSERVED(BundlePage, page) // it follows the trail as soon as it is read
+    OBSERVED(QString, part) // of the page, to which the last link led
     OBSERVED(BundleFacts, facts)
     OBSERVED(DocumentFiles, files)
     Q_PROPERTY(QAbstractItemModel *entries READ entries CONSTANT) // all of its contents
@@ -42,6 +43,8 @@ public:
 
     // Goes where a link leads that stands on the page: to a document, to a file of the bundle or out of it.
     Q_INVOKABLE void follow(const QString &link);
+    // To another part of the page that is shown.
+    Q_SIGNAL void led(const QString &part);
     // The user wants to see a file of the bundle.
     Q_SIGNAL void looked(const QString &file);
 
