@@ -218,13 +218,15 @@ TEST_F(KnowledgeChanges, KeepTheWordsThatPeopleWroteIntoAnIndex)
     put("a.md", "---\ntitle: A\ndescription: Old\n---\nx");
     put("b.md", "---\ntitle: B\n---\nx");
     put("guides/c.md", "x");
-    const QByteArray own =
-        "# Notes\n\n* [A](a.md) - Old\n* [Read this](b.md) first, and then\n  the rest.\n* [Guides](guides) and [more](guides/)\n"
-        "* [Lost](lost.md) in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n";
+    put("n-api.md", "x");
+    const QByteArray own = "# Notes\n\n* [A](a.md) - Old\n* [Addons in C](n-api.md)\n* [Read this](b.md) first, and then\n  the rest.\n* "
+                           "[Guides](guides) and [more](guides/)\n"
+                           "* [Lost](lost.md) in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n";
     put("index.md", own);
     Knowledge::write({.type = "Note", .title = "A", .description = "New", .body = "x"}, "a", notes, "ada/model");
     EXPECT_EQ(text("index.md"),
-        "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\n* [A](a.md) - New\n* [B](b.md) first, and then\n  the rest.\n* [Guides](guides) and "
+        "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\n* [A](a.md) - New\n* [Addons in C](n-api.md)\n* [B](b.md) first, and then\n  the "
+        "rest.\n* [Guides](guides) and "
         "[more](guides/)\n* Lost in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n\n* [guides](guides/) - 1 "
         "document\n");
 }
@@ -245,6 +247,9 @@ TEST_F(KnowledgeChanges, RememberWhatTheirAuthorHadRead)
     Knowledge::edit("a", "x", "y", notes, "bo/model");
     EXPECT_TRUE(Knowledge::document("a", notes)->isFromOutside);
     EXPECT_FALSE(Knowledge::document("a", notes)->isFromPrivate);
+    Knowledge::add({.data = "1,2", .name = "b.csv", .description = "What it shows", .isFromPrivate = true}, notes, "ada/model");
+    EXPECT_TRUE(Knowledge::asset("b.csv", notes)->isFromPrivate);
+    EXPECT_TRUE(Knowledge::readIn(notes).outside); // as the index has its title
 }
 
 TEST_F(KnowledgeChanges, ReadTheSettingsThatOtherProgramsWrite)

@@ -108,7 +108,9 @@ QList<KnowledgeAsset> Knowledge::assets(const KnowledgeBundle &bundle)
             .description = note.value("description"),
             .source = note.value("source"),
             .addedBy = note.value("by"),
-            .path = file.path});
+            .path = file.path,
+            .isFromOutside = note.contains("from_outside"),
+            .isFromPrivate = note.contains("from_private")});
     }
     return assets;
 }
@@ -215,6 +217,10 @@ bool Knowledge::add(const NewAsset &given, const KnowledgeBundle &bundle, const 
             {"description", asset.description}, {"by", author}, {"at", Dates::written(QDateTime::currentDateTimeUtc())}};
         if (const QString source = Text::trimmedOfSpaces(asset.source); !source.isEmpty())
             note["source"] = source;
+        if (asset.isFromOutside)
+            note["from_outside"] = "true";
+        if (asset.isFromPrivate)
+            note["from_private"] = "true";
         notes[name] = note;
         ::write(notes, bundle);
         if (old)

@@ -16,6 +16,8 @@ public:
     FIELD(QString, source) // the address that it came from, if any
     FIELD(QString, addedBy)
     FIELD(QString, path)
+    FIELD(bool, isFromOutside) // as with a document
+    FIELD(bool, isFromPrivate)
     Q_PROPERTY(QString size READ size)
 public:
     QString size() const; // "340 KB"
@@ -42,7 +44,8 @@ struct NewAsset {
     QByteArray data;
     QString name;
     QString description;
-    QString source;
+    QString source{};
+    bool isFromOutside = false, isFromPrivate = false; // whoever adds it had read such things
 };
 // Adds the file (true), or replaces the one of that name. `author` as for documents.
 bool add(const NewAsset &asset, const KnowledgeBundle &bundle, const QString &author);

@@ -86,6 +86,16 @@ static void markRead(FrontmatterBlock &block, const Knowledge::Read &read)
         block.set("from_private", {"from_private: true"});
 }
 
+Knowledge::Read Knowledge::readIn(const KnowledgeBundle &bundle)
+{
+    Read read;
+    for (const KnowledgeDocument &document : summaries(bundle)) {
+        read.outside |= document.isFromOutside;
+        read.privately |= document.isFromPrivate;
+    }
+    return read;
+}
+
 void Knowledge::writeDocument(const FrontmatterBlock &block, const QString &body, const QString &file, const KnowledgeBundle &bundle)
 {
     BundleFolder::write(bundle.folder, file, (block.text() + "\n\n" + body.trimmed() + '\n').toUtf8());
@@ -144,6 +154,16 @@ static QStringList quotedAll(const QStringList &values, const QString &before = 
     return quoted;
 }
 
+// Somebody may have saved the document since the snapshot that the change began with.
+static void keepSavedByHand(const Knowledge::DocumentFile &file, const KnowledgeBundle &bundle)
+{
+    std::optional<QByteArray> kept;
+    for (std::optional<QByteArray> now = Files::read(file.path); now != kept; now = Files::read(file.path)) {
+        Knowledge::keepWorkByHand(bundle);
+        kept = now;
+    }
+}
+
 bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author)
 {
     const QString id = normalized(name), type = Frontmatter::oneLine(draft.type), title = Frontmatter::oneLine(draft.title);
@@ -160,8 +180,10 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
     bool isNew = false;
     change(bundle, [&] {
         const std::optional<DocumentFile> file = Knowledge::file(id, bundle);
-        const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
         isNew = !file;
+        if (file)
+            keepSavedByHand(*file, bundle);
+        const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
         FrontmatterBlock block = old ? old->block : FrontmatterBlock();
         const auto set = [&block](const QString &key, const QString &value) {
             block.set(key, value.isEmpty() ? QStringList() : QStringList(key + ": " + value));

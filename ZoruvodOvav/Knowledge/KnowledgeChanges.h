@@ -14,6 +14,9 @@ struct Read {
     bool privately = false; // the user's private content
 };
 
+// What its documents bring along together: the index has words of each.
+Read readIn(const KnowledgeBundle &bundle);
+
 struct Draft {
     QString type{}; // "How-to"
     QString title{};

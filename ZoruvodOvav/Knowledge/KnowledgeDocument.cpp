@@ -90,7 +90,7 @@ std::optional<KnowledgeDocument> Knowledge::document(const QString &name, const 
     return file ? document(*file) : std::nullopt;
 }
 
-static QString titleFrom(const QString &id)
+QString Knowledge::titleFrom(const QString &id)
 {
     const QString title = id.section('/', -1).replace('-', ' ');
     return Text::capitalised(title);

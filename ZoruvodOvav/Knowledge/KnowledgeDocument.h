@@ -44,6 +44,9 @@ std::optional<KnowledgeDocument> document(const QString &name, const KnowledgeBu
 // Nothing when the file can't be read.
 std::optional<KnowledgeDocument> document(const DocumentFile &file);
 
+// The title of a document that says none: "getting-started" is "Getting started".
+QString titleFrom(const QString &id);
+
 // A name as it was meant: "/Policies/refunds.md" is "Policies/refunds".
 QString normalized(const QString &name);
 

@@ -19,6 +19,7 @@ struct IndexEntry {
     QString target; // the document's file name, or the folder's with a "/" behind it
     QString link;
     QString words; // behind it
+    bool isTitled = false; // by its author; else the link has only the file's name
     bool isUsed = false;
 
     QString line() const { return "* " + link + words; }
@@ -56,8 +57,8 @@ static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::Docume
     for (const Knowledge::DocumentFile &file : files) {
         const QString name = file.path.section('/', -1);
         if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
-            folders[folderOf(file.id)].documents.append(
-                {name, Knowledge::link(document->title, name), Text::following(" - ", document->description)});
+            folders[folderOf(file.id)].documents.append({name, Knowledge::link(document->title, name),
+                Text::following(" - ", document->description), document->title != Knowledge::titleFrom(file.id)});
         for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
             ++counts[folder];
     }
@@ -126,7 +127,9 @@ private:
             if (std::exchange(entry->isUsed, true))
                 return rest.isEmpty() ? std::nullopt : std::optional(line);
             const bool isOwn = rest.isEmpty() || count.match(rest).hasMatch() || rest == before.value(name, entry->words);
-            return isOwn ? entry->line() : match.captured(1) + entry->link + rest;
+            // Somebody's words for a document say more than the name of its file.
+            const QString link = entry->isTitled ? entry->link : '[' + match.captured(2) + "](" + match.captured(3) + ')';
+            return isOwn ? "* " + link + entry->words : match.captured(1) + link + rest;
         }
         // What isn't there any more loses its link. A line of the harness's own goes whole.
         static const QRegularExpression elsewhere(R"(^([A-Za-z][\w+.-]*:|/|#|\.\./))");

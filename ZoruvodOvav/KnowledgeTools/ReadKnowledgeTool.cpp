@@ -4,6 +4,7 @@
 #include "Formats/Documents/PDFText.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/BundleFolder.h"
+#include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeIndex.h"
 #include "Knowledge/KnowledgeSearch.h"
 #include "Platform/Failure.h"
@@ -69,17 +70,24 @@ QString ReadKnowledgeTool::line(const KnowledgeAsset &asset)
     return asset.name + " (" + kind + ", " + asset.size() + "): " + about(asset);
 }
 
+// An index has the titles and descriptions that the documents' authors wrote.
+static ToolOutput listing(const QString &text, const QString &summary, const KnowledgeBundle &bundle)
+{
+    const Knowledge::Read read = Knowledge::readIn(bundle);
+    return {.text = text, .summary = summary, .outsideContent = read.outside, .privateContent = read.privately};
+}
+
 static ToolOutput indexOf(const Knowledge::AvailableBundle &available)
 {
     const KnowledgeBundle &bundle = available.bundle;
     const QString index = Knowledge::index(bundle);
     const qsizetype assets = Knowledge::assets(bundle).size();
-    return {.text = Knowledge::line(available) + "\n\n" + (index.isEmpty() ? "It has no documents yet." : index) +
+    return listing(Knowledge::line(available) + "\n\n" + (index.isEmpty() ? "It has no documents yet." : index) +
             "\n\nRead a document with read_knowledge and its name (its link here, without .md); a folder's own index is <folder>/index." +
             (assets == 0 ? QString()
                          : "\n\nIt also keeps " + Text::counted(assets, "asset") +
                         " (pictures and files its documents link to): each document lists its own."),
-        .summary = bundle.key() + " · index"};
+        bundle.key() + " · index", bundle);
 }
 
 static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeBundle &bundle)
@@ -99,12 +107,15 @@ static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeB
         lines.append("Note: this is " + caution + '.');
 
     QStringList names, assets;
+    bool isFromOutside = document.isFromOutside, isFromPrivate = document.isFromPrivate;
     for (const Knowledge::AssetLink &link : Knowledge::assetLinks(document.body, document.id)) {
         if (names.contains(link.name))
             continue;
         names.append(link.name);
         const std::optional<KnowledgeAsset> asset = Knowledge::asset(link.name, bundle);
         assets.append("- " + (asset ? ReadKnowledgeTool::line(*asset) : link.name + ": linked here, but not in the bundle"));
+        isFromOutside |= asset && asset->isFromOutside;
+        isFromPrivate |= asset && asset->isFromPrivate;
     }
     QString text = lines.join('\n') + "\n\n" + Text::first(document.body, mostOfDocument);
     if (Text::isLongerThan(document.body, mostOfDocument)) {
@@ -124,8 +135,8 @@ static ToolOutput documentOf(const KnowledgeDocument &document, const KnowledgeB
     return {.text = text,
         .summary = place + (document.status == "stable" ? QString() : " · " + document.status) +
             (assets.isEmpty() ? QString() : " · " + Text::counted(assets.size(), "asset")),
-        .outsideContent = document.isFromOutside,
-        .privateContent = document.isFromPrivate};
+        .outsideContent = isFromOutside,
+        .privateContent = isFromPrivate};
 }
 
 static ToolOutput missing(const QString &name, const KnowledgeBundle &bundle)
@@ -213,6 +224,10 @@ static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bund
         const ShownAsset asset = shown(name, bundle);
         parts.append(asset.text);
         read += asset.isRead;
+        if (const std::optional<KnowledgeAsset> there = Knowledge::asset(name, bundle)) {
+            output.outsideContent |= there->isFromOutside;
+            output.privateContent |= there->isFromPrivate;
+        }
         output.pictures += asset.pictures;
     }
     if (names.size() > mostAssets)
@@ -246,12 +261,12 @@ ToolOutput ReadKnowledgeTool::run(const QString &input, const ToolContext &conte
     if (lower.endsWith("/index") || name.endsWith('/'))
         if (const std::optional<QString> text =
                 BundleFolder::text(bundle.folder, Knowledge::normalized(name.endsWith('/') ? name + "index" : name) + ".md"))
-            return {.text = *text, .summary = bundle.key() + " · " + name};
+            return listing(*text, bundle.key() + " · " + name, bundle);
     const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle);
     if (document)
         return documentOf(*document, bundle);
     // The name of a folder means its index.
     if (const std::optional<QString> text = BundleFolder::text(bundle.folder, Knowledge::normalized(name) + "/index.md"))
-        return {.text = *text, .summary = bundle.key() + " · " + name};
+        return listing(*text, bundle.key() + " · " + name, bundle);
     return missing(name, bundle);
 }

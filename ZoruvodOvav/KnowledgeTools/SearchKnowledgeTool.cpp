@@ -68,8 +68,11 @@ ToolOutput SearchKnowledgeTool::run(const QString &input, const ToolContext &con
         isFromPrivate |= hit.document.isFromPrivate;
     }
     if (type.isEmpty() && tag.isEmpty())
-        for (const auto &[bundle, asset] : Knowledge::searchAssets(query, bundles, 5))
+        for (const auto &[bundle, asset] : Knowledge::searchAssets(query, bundles, 5)) {
             assets.append("- " + bundle.key() + " · " + ReadKnowledgeTool::line(asset));
+            isFromOutside |= asset.isFromOutside;
+            isFromPrivate |= asset.isFromPrivate;
+        }
     for (const KnowledgeBundle &bundle : bundles)
         keys.append(bundle.key());
     const QString assetPart = assets.isEmpty() ? QString() : "\n\nAssets (get one with read_knowledge and assets):\n\n" + assets.join('\n');
@@ -81,7 +84,9 @@ ToolOutput SearchKnowledgeTool::run(const QString &input, const ToolContext &con
             .privateContent = isFromPrivate};
     if (!assets.isEmpty())
         return {.text = "No document in " + keys.join(", ") + " has “" + query + "”." + assetPart,
-            .summary = Text::counted(assets.size(), "asset") + " found"};
+            .summary = Text::counted(assets.size(), "asset") + " found",
+            .outsideContent = isFromOutside,
+            .privateContent = isFromPrivate};
     return {
         .text = "Nothing in " + keys.join(", ") + " has “" + query + "”. Try other words, or read a bundle's index with read_knowledge.",
         .summary = "Nothing found"};

@@ -177,7 +177,9 @@ static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, c
     const bool isNew = Knowledge::add({.data = dataOf({QFileInfo(path), mayRead}, name, width),
                                           .name = name,
                                           .description = TaskTools::text(fields, "description"),
-                                          .source = TaskTools::text(fields, "source")},
+                                          .source = TaskTools::text(fields, "source"),
+                                          .isFromOutside = context.outsideContent->outside(),
+                                          .isFromPrivate = context.outsideContent->privately()},
         bundle, CreationTools::author(context));
     const std::optional<KnowledgeAsset> kept = Knowledge::asset(name, bundle);
     const QString size = kept ? kept->size() : QString();

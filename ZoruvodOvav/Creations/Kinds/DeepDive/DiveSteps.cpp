@@ -206,6 +206,7 @@ void DeepDive::listSources(const StageStep &step, const Creation &creation)
                          .description = kept(&KnowledgeDocument::description,
                              "Every source this bundle's documents rest on, and which documents use each."),
                          .tags = old && !old->tags.isEmpty() ? QStringList() : QStringList("sources"),
-                         .body = body},
+                         .body = body,
+                         .read = Knowledge::readIn(*bundle)},
         "sources", *bundle, "harness");
 }
