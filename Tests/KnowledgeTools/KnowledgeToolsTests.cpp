@@ -54,6 +54,9 @@ TEST_F(KnowledgeTools, KeepWhatOneAgentLearnsForThoseWhoMayRead)
     EXPECT_TRUE(found.contains("- brand · mark.jpg (picture, ")) << qPrintable(found);
     EXPECT_TRUE(callAs("bo", "read_knowledge", {{"bundle", "brand"}, {"document", "Colours.md"}})
                     .text.contains("Assets this document links to (1)"));
+    ada("write_knowledge", {{"document", "guides/one"}, {"type", "Rule"}, {"title", "One"}, {"content", "x"}});
+    for (const char *name : {"guides", "Guides/Index.md", "/guides/"})
+        EXPECT_TRUE(callAs("bo", "read_knowledge", {{"bundle", "brand"}, {"document", name}}).text.contains("* [One](one.md)")) << name;
     const ToolOutput shown = callAs("bo", "read_knowledge", {{"bundle", "brand"}, {"assets", {"mark.jpg"}}});
     ASSERT_EQ(shown.pictures.size(), 1);
     EXPECT_EQ(QImage::fromData(shown.pictures[0].data).size(), QSize(1536, 768));

@@ -3,6 +3,7 @@
 #include "Knowledge/BundleFolder.h"
 #include "Knowledge/FrontmatterBlock.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Files.h"
 #include "Platform/Text.h"
 
 #include <QDateTime>
@@ -49,6 +50,14 @@ static QString folderOf(const QString &path)
     return path.left(std::max<qsizetype>(path.lastIndexOf('/'), 0));
 }
 
+static bool isTitled(const Knowledge::DocumentFile &file, const KnowledgeDocument &document)
+{
+    if (document.title != Knowledge::titleFrom(file.id))
+        return true;
+    const std::optional<FrontmatterBlock::Document> parts = FrontmatterBlock::split(Files::textIfReadable(file.path).value_or(""));
+    return parts && !parts->block.text("title").isEmpty();
+}
+
 // The top folder, and each one that holds a document at any depth.
 static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::DocumentFile> &files)
 {
@@ -57,8 +66,8 @@ static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::Docume
     for (const Knowledge::DocumentFile &file : files) {
         const QString name = file.path.section('/', -1);
         if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
-            folders[folderOf(file.id)].documents.append({name, Knowledge::link(document->title, name),
-                Text::following(" - ", document->description), document->title != Knowledge::titleFrom(file.id)});
+            folders[folderOf(file.id)].documents.append(
+                {name, Knowledge::link(document->title, name), Text::following(" - ", document->description), isTitled(file, *document)});
         for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
             ++counts[folder];
     }

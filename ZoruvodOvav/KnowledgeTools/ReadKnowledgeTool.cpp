@@ -255,18 +255,17 @@ ToolOutput ReadKnowledgeTool::run(const QString &input, const ToolContext &conte
     if (!assets.isEmpty())
         return assetsOf(assets, bundle);
 
-    const QString name = TaskTools::text(fields, "document"), lower = name.toLower();
-    if (QStringList{"", "index", "index.md"}.contains(lower))
+    const QString name = TaskTools::text(fields, "document"), id = Knowledge::normalized(name), lower = id.toLower();
+    if (lower.isEmpty() || lower == "index")
         return indexOf(available);
-    if (lower.endsWith("/index") || name.endsWith('/'))
-        if (const std::optional<QString> text =
-                BundleFolder::text(bundle.folder, Knowledge::normalized(name.endsWith('/') ? name + "index" : name) + ".md"))
+    if (lower.endsWith("/index") || id.endsWith('/'))
+        if (const std::optional<QString> text = BundleFolder::text(bundle.folder, (id.endsWith('/') ? id + "index" : id) + ".md"))
             return listing(*text, bundle.key() + " · " + name, bundle);
     const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle);
     if (document)
         return documentOf(*document, bundle);
     // The name of a folder means its index.
-    if (const std::optional<QString> text = BundleFolder::text(bundle.folder, Knowledge::normalized(name) + "/index.md"))
+    if (const std::optional<QString> text = BundleFolder::text(bundle.folder, id + "/index.md"))
         return listing(*text, bundle.key() + " · " + name, bundle);
     return missing(name, bundle);
 }
