@@ -82,7 +82,12 @@ UpdateManifest UpdateInstaller::install()
     log(QString("Installing %1 over build %2.").arg(manifest.displayName()).arg(*installed.build()));
     const auto validate = [&](const AppBundle &bundle) { UpdateValidator::validate(bundle, manifest, *installed.build()); };
 
-    validate(state_.stagedBundle());
+    try {
+        validate(state_.stagedBundle());
+    } catch (const Failure &) {
+        state_.clearStagedUpdate(); // it was sound when it was staged: kept, it would be offered again and again, and not downloaded anew
+        throw;
+    }
     copyBeside();
     validate(*sibling_);
     UpdateValidator::checkStart(*sibling_);

@@ -64,14 +64,15 @@ TEST_F(InstalledUpdates, LeavesAProgramThatStarts)
         QByteArray atCheck;
         std::function<void()> spoil;
         const char *reason;
+        bool isKept = true;
     } cases[]{
         {"exit 0", [this] { Files::write(state.stagedBundle().infoPlist(), "<plist><dict/></plist>"); },
-            "The update's bundle identifier, version or build isn't what its manifest says."},
+            "The update's bundle identifier, version or build isn't what its manifest says.", false},
         {"exit 1", [] {}, "The update doesn't start on this computer."},
         {spoilsItself, [] {}, "The update's signature isn't sound, or isn't the developer's own."},
         {"exit 0", [this] { QFile::remove(state.pendingManifest()); }, "“pending.json” couldn't be read: No such file or directory."},
     };
-    for (const auto &[atCheck, spoil, reason] : cases) {
+    for (const auto &[atCheck, spoil, reason, isKept] : cases) {
         QFile::remove(folder.filePath("opened"));
         stage(atCheck);
         spoil();
@@ -82,7 +83,7 @@ TEST_F(InstalledUpdates, LeavesAProgramThatStarts)
         EXPECT_EQ(opened(), "6 --skip-update-install");
         EXPECT_TRUE(BundleSignature::isSound(app, QByteArray::fromHex(publicKey)));
         EXPECT_EQ(names(app.parentFolder()), QStringList("Pellar.app"));
-        EXPECT_TRUE(QFileInfo::exists(state.stagedBundle().path));
+        EXPECT_EQ(QFileInfo::exists(state.stagedBundle().path), isKept);
     }
 }
 
