@@ -179,7 +179,7 @@ TEST(ApprovalRequest, ShowsAHostAsItIsSent)
 TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
 {
     const Permissions permissions({.ask = {"Terminal(*hooks*)"},
-        .userOnly = {"Terminal(sudo *)"},
+        .userOnly = {"Terminal(sudo *)", "Edit(~/.*)", "Edit(~/.ssh/**)"},
         .deletes = {"Terminal(rm *)", "Terminal(git clean *)"},
         .fence = WorkspaceFence{.root = "/data", .own = "/data"}});
     const std::pair<QStringList, bool> cases[] = {
@@ -199,6 +199,10 @@ TEST(Permissions, LeavesDeletesElsewhereToTheUserInPerson)
         {{"/usr/bin/nohup sudo make"}, true},
         {{"nice setsid sudo make"}, true},
         {{"ionice sudo make"}, true},
+        {{"cp a ~/b"}, false},
+        {{"cp a ~/.profile"}, true},
+        {{"cd", "cd ~", "tee .?ashrc"}, true},
+        {{"echo x > ~/.ssh/config"}, true},
         {{"find . -exec sudo make \\;"}, true},
     };
     for (const auto &[commands, isUserOnly] : cases)

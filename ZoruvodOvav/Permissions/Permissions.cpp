@@ -322,6 +322,28 @@ static bool deletesOnlyOwn(const QString &command, const WorkspaceFence &fence, 
     return hasOperand || (!words.isEmpty() && words[0].text == "git" && !folder.isEmpty() && isOwn(folder));
 }
 
+// Whether a command names one of these files. A "cd" may or may not have happened, so each folder on the way counts.
+static bool namesAny(const RulePatterns &files, const QList<Action> &actions, const QString &folder)
+{
+    QStringList folders{PathPattern::resolved(folder, QDir::homePath())};
+    for (const Action &action : actions) {
+        const PlainCommand command(action.text);
+        QStringList names = command.files;
+        for (const ShellWord &word : command.words.mid(1))
+            names.append(word.text);
+        const bool moves = !command.words.isEmpty() && (command.words[0].text == "cd" || command.words[0].text == "pushd");
+        for (const QString &from : QStringList(folders))
+            for (const QString &name : names) {
+                const QString path = PathPattern::resolved(name, from);
+                if (std::ranges::any_of(files, [&](const RulePattern &file) { return file.path().meets(path); }))
+                    return true;
+                if (moves && folders.size() < 20)
+                    folders.append(path);
+            }
+    }
+    return false;
+}
+
 bool Permissions::isUserOnly(const PermissionRequest &request, const QString &folder) const
 {
     if (!request.actions)
@@ -330,6 +352,8 @@ bool Permissions::isUserOnly(const PermissionRequest &request, const QString &fo
         return true;
     const RulePatterns deletes = deletes_.value(request.tool);
     if (request.matching == Matching::Command && !isClear(request) && isMentioned(userOnly_.value(request.tool) + deletes, request))
+        return true;
+    if (request.matching == Matching::Command && namesAny(userOnly_.value("Edit") + userOnly_.value("Read"), *request.actions, folder))
         return true;
     if (request.matching != Matching::Command || !rules_.fence)
         return false;
