@@ -5,6 +5,7 @@
 
 #include <QRegularExpression>
 #include <QTcpServer>
+#include <thread>
 
 static ConnectorResult call(const QString &tool, const Json &input)
 {
