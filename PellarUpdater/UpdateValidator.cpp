@@ -74,11 +74,11 @@ void UpdateValidator::validate(const AppBundle &bundle, const UpdateManifest &ma
     checkSignature(bundle);
 }
 
-void UpdateValidator::checkStart(const AppBundle &bundle)
+bool UpdateValidator::canStart(const QString &program)
 {
     ProgramResult result;
     try {
-        result = Programs::run({.program = bundle.executable(),
+        result = Programs::run({.program = program,
                                    .arguments = {"--check"},
                                    .environment = {{"LD_BIND_NOW", "1"}, {"QT_QPA_PLATFORM", "offscreen"}},
                                    .mergesErrors = true},
@@ -86,8 +86,13 @@ void UpdateValidator::checkStart(const AppBundle &bundle)
     } catch (const Failure &failure) {
         result.output = failure.message().toUtf8();
     }
-    if (result.succeeded())
-        return;
-    qWarning("%s", result.output.constData());
-    throw Failure("The update doesn't start on this " MACHINE ".");
+    if (!result.succeeded())
+        qWarning("%s", result.output.constData());
+    return result.succeeded();
+}
+
+void UpdateValidator::checkStart(const AppBundle &bundle)
+{
+    if (!canStart(bundle.executable()))
+        throw Failure("The update doesn't start on this " MACHINE ".");
 }

@@ -12,5 +12,6 @@ void validate(const AppBundle &bundle, const UpdateManifest &manifest, qint64 in
 
 // Starts it for a moment, without a screen: it may need a package that this computer lacks. Only for a build that is valid.
 void checkStart(const AppBundle &bundle);
+bool canStart(const QString &program); // the same for any build
 
 }

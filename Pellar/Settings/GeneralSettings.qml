@@ -2,6 +2,7 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Markdown
 import Pellar.Settings
+import Pellar.Shared
 import Pellar.Themes
 
 // Which program runs, and how to end it, to start it again, or to begin from nothing.
@@ -9,11 +10,11 @@ Column {
     id: page
 
     property bool isConfirmingReset
-    property string trouble // with the new start
 
     spacing: 10
 
     RunningProgram { id: program }
+    Outcome { id: starting }
 
     SelectableText {
         width: parent.width
@@ -28,9 +29,9 @@ Column {
         width: parent.width
         spacing: 8
         PushButton { text: "Quit Pellar"; onClicked: program.quit() }
-        PushButton { text: "Reload Pellar"; onClicked: page.trouble = program.restart(false) }
+        PushButton { text: "Reload Pellar"; enabled: !starting.isAwaited; onClicked: program.restart(false, starting) }
     }
-    Trouble { text: page.trouble; color: Theme.red }
+    Trouble { text: starting.trouble; color: Theme.red }
     SettingNote { text: "Reload starts Pellar again, as it is: nothing is removed." }
     Rule { }
     Loader {
@@ -65,7 +66,12 @@ Column {
             Flow {
                 width: parent.width
                 spacing: 8
-                PushButton { text: "Reset and Restart"; isDestructive: true; onClicked: page.trouble = program.restart(true) }
+                PushButton {
+                    text: "Reset and Restart"
+                    isDestructive: true
+                    enabled: !starting.isAwaited
+                    onClicked: program.restart(true, starting)
+                }
                 PushButton { text: "Cancel"; onClicked: page.isConfirmingReset = false }
             }
         }

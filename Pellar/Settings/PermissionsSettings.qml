@@ -63,15 +63,20 @@ Column {
         words: "Where agents work as if at home: reading and tidying files there isn't asked about. Name the folders your work is kept in."
         PermissionBox {
             PermissionRow { words: desk.ownFolder; symbol: "lock.fill"; note: "The workspace's own" }
-            Repeater {
-                model: desk.folders
+            ListView {
+                id: folders
+                width: parent.width
+                height: contentHeight
+                interactive: false
+                model: TextRows { texts: desk.folders }
                 delegate: PermissionRow {
-                    required property string modelData
-                    words: modelData
+                    required property var row
+                    words: row.text
                     symbol: "folder"
                     removal: "Remove this folder"
-                    onRemoved: desk.removeFolder(modelData, folderChange)
+                    onRemoved: desk.removeFolder(row.text, folderChange)
                 }
+                RowStop { view: folders }
             }
         }
         PanelTextButton { text: "Add Folder…"; onClicked: desk.chooseFolder(page, folderChange) }

@@ -3,10 +3,13 @@
 #include "AIs/Keys/AppKeys.h"
 #include "Account/CloudKeychain.h"
 #include "Connectors/MCP/MCP.h"
+#include "PellarUpdater/UpdateValidator.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/MainThread.h"
 #include "Platform/Preferences.h"
+#include "Platform/Task.h"
 #include "Platform/ThisProgram.h"
 #include "Platform/Wording.h"
 
@@ -17,16 +20,29 @@
 
 static const char request[] = "PELLAR_RESET";
 
-void Quitting::restart(bool resetting)
+void Quitting::restart(bool resetting, Outcome *outcome)
 {
+    static Errand starting; // it goes on when the page that asked for it is left
+    const auto work = [program = QCoreApplication::applicationFilePath(), resetting] {
+        start(program, resetting);
+        MainThread::later([] { QCoreApplication::exit(); });
+    };
+    starting = Errand(work, Outcome::await<void>(outcome));
+}
+
+void Quitting::start(const QString &program, bool resetting)
+{
+    // It may have been built or installed anew since this one was started, or have lost a package that it needs.
+    if (!UpdateValidator::canStart(program))
+        throw Failure("Pellar doesn't start any more: its program is damaged or gone, or this " MACHINE
+                      " lacks a package that it needs. What runs goes on.");
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(request, resetting ? "1" : "0");
-    QProcess program;
-    program.setProgram(QCoreApplication::applicationFilePath());
-    program.setProcessEnvironment(environment);
-    if (!program.startDetached())
-        throw Failure("Pellar couldn't be started again: " + program.errorString() + '.');
-    QCoreApplication::exit();
+    QProcess process;
+    process.setProgram(program);
+    process.setProcessEnvironment(environment);
+    if (!process.startDetached())
+        throw Failure("Pellar couldn't be started again: " + process.errorString() + '.');
 }
 
 std::optional<QByteArray> Quitting::takeRequest()

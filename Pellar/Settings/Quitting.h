@@ -1,14 +1,17 @@
 #pragma once
 
-#include <QByteArray>
+#include "Shared/Outcome.h"
+
 #include <optional>
 
 // How the program is started again, with its data or without.
 namespace Quitting {
 
-// Starts it anew and ends this one; when that can't be started, fails, and this one goes on. The new one finds in PELLAR_RESET whether it
-// is to forget everything first.
-void restart(bool resetting);
+// Starts it anew and ends this one. When it can't start any more, this one goes on.
+void restart(bool resetting, Outcome *outcome);
+
+// Starts a build of it, which finds in PELLAR_RESET whether it is to forget everything first. Fails when that build can't run.
+void start(const QString &program, bool resetting);
 
 // Takes that from the environment, so that no other program finds it. Nothing in a usual start.
 std::optional<QByteArray> takeRequest();

@@ -1,7 +1,6 @@
 #include "Settings/RunningProgram.h"
 
 #include "Platform/Text.h"
-#include "Platform/Trouble.h"
 #include "Platform/Wording.h"
 #include "Settings/Quitting.h"
 #include "Shared/About.h"
@@ -32,7 +31,7 @@ void RunningProgram::quit()
     QCoreApplication::exit();
 }
 
-QString RunningProgram::restart(bool resetting)
+void RunningProgram::restart(bool resetting, Outcome *outcome)
 {
-    return troubleWith([=] { Quitting::restart(resetting); });
+    Quitting::restart(resetting, outcome);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <QObject>
-#include <QtQml/qqmlregistration.h>
+#include "Shared/Outcome.h"
 
 // What the user can be told of the program that runs, and how it is ended.
 class RunningProgram : public QObject {
@@ -17,6 +16,5 @@ public:
     static QString staying(); // how it stays when its windows are closed
 
     Q_INVOKABLE static void quit();
-    // Ends it, and starts it anew, with its data or without. Gives a sentence when that can't be done.
-    Q_INVOKABLE static QString restart(bool resetting);
+    Q_INVOKABLE static void restart(bool resetting, Outcome *outcome); // with its data or without
 };

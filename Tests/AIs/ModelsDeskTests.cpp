@@ -1,3 +1,4 @@
+#include "AIs/Keys/KeyHealth.h"
 #include "AIs/Models/ModelsDesk.h"
 
 #include <QTest>
@@ -39,4 +40,14 @@ TEST(ModelsDeskTest, KeepsTheUsersModels)
     later.discard();
     later.change(models[0]);
     EXPECT_EQ(later.edit()->model.name, "GRAND");
+}
+
+TEST(ModelsDeskTest, SaysWhichKeysAreInTrouble)
+{
+    const ModelsDesk desk;
+    EXPECT_FALSE(desk.standing().contains("OpenAI"));
+    KeyHealth::shared().pretend("OpenAI", true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.standing()["OpenAI"] == "Key not working"; }));
+    KeyHealth::shared().pretend("OpenAI", false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !desk.standing().contains("OpenAI"); }));
 }

@@ -127,4 +127,5 @@ TEST(RoutineListings, SayWhenARunIs)
     EXPECT_EQ(RoutineListings::when(night, evening), "Tomorrow, " + time);
     EXPECT_EQ(RoutineListings::when(night, night), "Today, " + time);
     EXPECT_EQ(RoutineListings::when(night.addDays(1).toUTC(), evening), "Wed, Jan 7, " + time);
+    EXPECT_EQ(RoutineListings::when(night.addYears(1), evening), "Wed, Jan 6, 2027, " + time);
 }

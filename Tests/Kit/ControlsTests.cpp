@@ -76,13 +76,28 @@ TEST(Buttons, AreLeftAloneByARightClick)
     QFile page(folder.filePath("Page.qml"));
     ASSERT_TRUE(page.open(QIODevice::WriteOnly));
     page.write(R"(import QtQuick; import Pellar.Kit
-        PushButton { text: "Plan"; property int clicks; onClicked: ++clicks; DraggableFile { file: "/tmp/plan.pdf" } })");
+        Item {
+            id: ground
+            property int clicks
+            property int menus
+            MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: ++ground.menus }
+            PushButton { text: "Plan"; onClicked: ++ground.clicks; DraggableFile { file: "/tmp/plan.pdf" } }
+            PushButton { y: 50; text: "Plain"; onClicked: ++ground.clicks }
+            SidebarSurface { y: 100; width: 100; height: 100; Rectangle { width: 50; height: 50 } }
+        })");
     page.close();
     Screen screen(page.fileName(), {});
-    for (const auto &[button, clicks] : {std::pair(Qt::RightButton, 0), {Qt::LeftButton, 1}}) {
-        QTest::mouseClick(&screen.window, button, {}, {20, 10});
-        EXPECT_EQ(screen.window.rootObject()->property("clicks"), clicks);
-    }
+    const QObject *ground = screen.window.rootObject();
+    const auto click = [&](Qt::MouseButton button, int y) { QTest::mouseClick(&screen.window, button, {}, {20, y}); };
+    for (const int y : {10, 60, 120})
+        click(Qt::RightButton, y);
+    EXPECT_EQ(ground->property("clicks"), 0);
+    EXPECT_EQ(ground->property("menus"), 0);
+    click(Qt::RightButton, 250);
+    EXPECT_EQ(ground->property("menus"), 1);
+    for (const int y : {10, 60})
+        click(Qt::LeftButton, y);
+    EXPECT_EQ(ground->property("clicks"), 2);
 }
 
 TEST(Popups, GiveTheKeyboardBack)

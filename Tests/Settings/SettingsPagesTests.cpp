@@ -46,6 +46,31 @@ TEST_F(SettingsPages, KeepTheRulesOfTwoWorkspacesApart)
     EXPECT_EQ(Permissions::settings(studio).allow, QStringList("Terminal(ls)"));
 }
 
+TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
+{
+    const Workspace shop = workspace("shop");
+    Screen screen("Settings/ToolbarSettings", page("Permissions", shop), {660, 1000});
+    ASSERT_TRUE(comes(screen, "No rules of your own. Type one to add it."));
+    screen.press("No rules of your own. Type one to add it.");
+    for (const int rules : {1, 2}) {
+        screen.type(rules == 1 ? "Terminal(make)\n" : "Terminal(ls)\n");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Permissions::settings(shop).allow.size() == rules; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.window.activeFocusItem()->property("text") == ""; }));
+    }
+    const auto has = [&](const char *property, const QString &words) {
+        return QTest::qWaitFor(
+            [&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property(property) == words; });
+    };
+    screen.named("Remove this rule")->forceActiveFocus(Qt::TabFocusReason);
+    for (const int left : {1, 0}) {
+        ASSERT_TRUE(has("help", "Remove this rule"));
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Permissions::settings(shop).allow.size() == left; }));
+        QTest::qWait(100); // until the list shows it
+    }
+    EXPECT_TRUE(has("placeholderText", "No rules of your own. Type one to add it."));
+}
+
 TEST_F(SettingsPages, ApproveByDefaultOnlyOnceThatIsConfirmed)
 {
     const Workspace shop = workspace("shop");

@@ -128,7 +128,8 @@ void ModelsDesk::showKeys()
             words.append("Key not working");
         if (const std::optional<QString> name = health.standInName(provider))
             words.append(*name + " is standing in");
-        standing[provider] = words.join(" · ");
+        if (!words.isEmpty())
+            standing[provider] = words.join(" · ");
     }
     set_standing(standing);
 }

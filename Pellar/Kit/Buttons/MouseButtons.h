@@ -2,16 +2,21 @@
 
 #include <QMouseEvent>
 #include <QQmlEngine>
+#include <QQuickItem>
 
-// As soon as a handler stands in a button, the toolkit gives that every button of the mouse: a right click would press it, too. It ends
-// there: what lies below has a menu of its own, which has nothing to do with the button.
+// Only the left mouse button presses a button. A click with another one ends there all the same: what lies below has a menu of its own,
+// which has nothing to do with the button.
 class MouseButtons : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
 
 public:
-    Q_INVOKABLE void leaveOnlyLeft(QObject *button) { button->installEventFilter(this); }
+    Q_INVOKABLE void leaveOnlyLeft(QQuickItem *button)
+    {
+        button->setAcceptedMouseButtons(Qt::AllButtons);
+        button->installEventFilter(this);
+    }
 
 private:
     bool eventFilter(QObject *, QEvent *event) override

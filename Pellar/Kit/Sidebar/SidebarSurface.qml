@@ -16,6 +16,7 @@ Item {
         shadowRadius: 7
         shadowY: 3
     }
+    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton } // the menu of the window's ground isn't meant
     Item { id: content; anchors.fill: parent }
     Plate {
         anchors.fill: parent

@@ -72,13 +72,15 @@ void RowStop::follow()
     focused_ = around || now == view_ ? now : nullptr;
     if (!focused_)
         return;
-    if (!around) { // its row has gone, or is out of sight
+    // Its row has gone, or is out of sight; or the view gave it to its current row, in which nobody can see it.
+    if (!around || (now == around && !now->activeFocusOnTab())) {
         QMetaObject::invokeMethod(
             this,
-            [this] {
-                if (focused_ != view_ || at_ < 0)
+            [this, now = QPointer(now)] {
+                if (!now || focused_ != now || at_ < 0)
                     return;
-                QQuickItem *next = firstStop(row(std::min(at_, view_->property("count").toInt() - 1)));
+                const int count = view_->property("count").toInt();
+                QQuickItem *next = count > 0 ? firstStop(row(std::min(at_, count - 1))) : view_->nextItemInFocusChain();
                 if (next)
                     next->forceActiveFocus(Qt::TabFocusReason);
             },

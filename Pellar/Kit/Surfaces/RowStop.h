@@ -4,7 +4,7 @@
 #include <QQuickItem>
 
 // Makes the rows of a list or a grid one stop for the Tab key, which then goes on through what stands in that row. The arrow keys, Home
-// and End go to other rows. When the row with the keyboard is removed, its neighbour has it.
+// and End go to other rows. When the row with the keyboard is removed, its neighbour has it, or what comes after the list.
 class RowStop : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT

@@ -22,7 +22,6 @@ Rectangle {
     Behavior on color { Fade { response: Motion.small } }
 
     HoverHandler { id: hover }
-    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton } // the window's own menu isn't meant
     Press {
         x: 18
         width: controls.x - 10 - x

@@ -21,7 +21,6 @@ Item {
     implicitHeight: bar.y + bar.height
 
     HoverHandler { id: hover }
-    MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton } // the window's own menu isn't meant
     Rectangle { anchors.fill: parent; radius: 10; color: Theme.primary(0.05) }
     Press {
         id: face

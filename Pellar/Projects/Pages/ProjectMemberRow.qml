@@ -11,6 +11,7 @@ Item {
     required property string project // its name
     property bool isBusy // a change is being written
     property string trouble // with the last one
+    property string refusal // of the part that stands in the field
     readonly property bool isAgent: member.agent !== undefined
     readonly property bool isOwn: (member.agent ?? member.team)?.projects.length > 0 // of projects: without a page of its own
     readonly property string name: member.name + (member.person?.isYou ? " (you)" : "")
@@ -46,10 +47,17 @@ Item {
         known = member.part
     }
 
-    implicitHeight: 52 + (refusal.visible ? refusal.height + 8 : 0)
+    implicitHeight: 52 + (troubles.visible ? troubles.height + 8 : 0)
     Component.onDestruction: keep() // the cursor may still be in the field when the page goes
 
-    Trouble { id: refusal; x: 56; y: 52; width: parent.width - x - 12; text: row.trouble; color: Theme.red }
+    Trouble {
+        id: troubles
+        x: 56
+        y: 52
+        width: parent.width - x - 12
+        text: [row.trouble, part.text.trim() === row.member.part ? "" : row.refusal].filter(words => words !== "").join(" ")
+        color: Theme.red
+    }
     Row {
         x: 12
         width: parent.width - 24

@@ -52,8 +52,9 @@ Column {
                     width: rows.width
                     member: row
                     project: section.project.name
-                    isBusy: change.isAwaited
+                    isBusy: change.isAwaited || naming.isAwaited
                     trouble: change.trouble
+                    refusal: naming.trouble
                     onOpened: section.asked(row.agent ? Summons.agent(row.handle) : row.person ? Summons.person(row.handle) : Summons.team(row.handle))
                     onTalked: section.threads.newThreadWith(row.speaker)
                     onLedBy: section.projects.setLead(row.handle, section.project.handle, change)
@@ -61,9 +62,10 @@ Column {
                     onNamed: part => {
                         // A row also goes because its member has been taken off.
                         if (section.project.members.some(member => member.handle === row.handle))
-                            section.projects.setPart(part, row.handle, section.project.handle, change)
+                            section.projects.setPart(part, row.handle, section.project.handle, naming)
                     }
                     Outcome { id: change }
+                    Outcome { id: naming }
                     Rectangle { x: 56; width: parent.width - x; height: 1; visible: parent.index > 0; color: Theme.primary(0.14) }
                 }
             }

@@ -7,7 +7,8 @@ import Pellar.Staff
 Item {
     id: page
 
-    required property ChatTabs tabs
+    required property ChatTabs tabs // of whoever is chosen
+    property ChatTabs ownTabs: null // those that were there first: it keeps them when others are chosen
     required property string symbol
     required property string title
     property QtObject sidebar // the window's RightSidebarSwitch
@@ -20,15 +21,15 @@ Item {
     signal added()
     signal dismissed()
 
-    Component.onCompleted: tabs = tabs // its own, also when others are chosen
+    onTabsChanged: ownTabs = ownTabs ?? tabs
 
     ProfileTabs {
         id: strip
         width: parent.width
         symbol: page.symbol
         title: page.title
-        chats: page.tabs
-        isOverChat: page.canTalk && page.tabs !== null && page.tabs.shown !== null
+        chats: page.ownTabs
+        isOverChat: page.canTalk && page.ownTabs !== null && page.ownTabs.shown !== null
         canAdd: page.canAdd
         sidebar: page.sidebar
         onAdded: page.added()
@@ -36,7 +37,7 @@ Item {
     }
     Loader {
         id: body
-        readonly property Conversation chat: page.tabs ? page.tabs.shown : null
+        readonly property Conversation chat: page.ownTabs ? page.ownTabs.shown : null
         anchors { top: strip.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
         focus: true
         sourceComponent: !chat ? page.profile : page.canTalk ? undefined : page.notice
