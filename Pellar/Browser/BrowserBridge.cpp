@@ -225,10 +225,26 @@ struct BridgeWork {
     {
         const QString host = asked.url.host(QUrl::FullyEncoded);
         const QString note = "Went to " + (host.isEmpty() ? asked.url.toString(QUrl::FullyEncoded) : host);
-        if (!asked.newTab)
-            return lead(tab(asked.tab), note, [url = asked.url](BrowserTab &tab) { tab.load(url); });
-        const Tab tab = there([url = asked.url](BrowserBridge &, Browser &browser) { return Tab(browser.open(url)); });
+        const auto load = [url = asked.url](BrowserTab &tab) { tab.loadWithinSite(url); };
+        const auto follow = [&](const Tab &tab) {
+            const QUrl ahead = at(tab, [](BrowserTab &tab) { return tab.ahead(); });
+            if (ahead.isEmpty())
+                return;
+            if (asked.newTab)
+                there([tab](BrowserBridge &, Browser &browser) { browser.close(tab); });
+            throw BrowserTrouble(host + " redirects to " + ahead.toString(QUrl::FullyEncoded) +
+                ", on another site. To go there, open that address (it may need the user's approval).");
+        };
+        if (!asked.newTab) {
+            const Tab tab = this->tab(asked.tab);
+            const BrowserAnswer answer = lead(tab, note, load);
+            follow(tab);
+            return answer;
+        }
+        const Tab tab = there([](BrowserBridge &, Browser &browser) { return Tab(browser.open()); });
+        at(tab, load);
         settle(tab);
+        follow(tab);
         return answer(note + " in a new tab", tab);
     }
     BrowserAnswer operator()(const Request::Read &asked) const { return answer({}, tab(asked.tab)); }

@@ -56,6 +56,9 @@ public:
     Q_SIGNAL void changed();
 
     void load(const QUrl &url);
+    // The same for an agent, which was allowed this site alone: a redirect to another one isn't followed. `ahead` is where it leads.
+    void loadWithinSite(const QUrl &url);
+    QUrl ahead() const { return ahead_; }
     Q_INVOKABLE void reload();
     Q_INVOKABLE void stop();
     Q_INVOKABLE void goBack() { step(-1); }
@@ -81,6 +84,7 @@ public:
     // What has happened, from the view.
     Q_INVOKABLE void take(const QString &title, const QUrl &url, bool isLoading, double progress, bool canGoBack, bool canGoForward);
     Q_INVOKABLE void begin(const QUrl &url);
+    Q_INVOKABLE bool mayRedirect(const QUrl &url);
     Q_INVOKABLE void finish();
     Q_INVOKABLE void fail(const QUrl &url, int code); // by the engine's numbers
     Q_INVOKABLE void refuseFile(bool hasPage); // what came is to be kept as a file; the page before may still be there
@@ -108,6 +112,8 @@ private:
     Browser &browser_;
     QPointer<QObject> page_;
     QUrl wanted_; // what is being loaded
+    QString onlySite_; // while an agent's page is loading: its host
+    QUrl ahead_;
     QTimer patience_; // with a server that says nothing
     bool isPageThere_ = true; // behind the trouble
     bool mayOpen_ = false;

@@ -48,6 +48,10 @@ WebEngineView {
         else if (info.status === WebEngineView.LoadFailedStatus)
             tab.fail(info.url, info.errorCode)
     }
+    onNavigationRequested: request => {
+        if (request.isMainFrame && request.navigationType === WebEngineNavigationRequest.RedirectNavigation && !tab.mayRedirect(request.url))
+            request.reject()
+    }
     onRenderProcessTerminated: tab.die()
     onWindowCloseRequested: tab.close()
     onNewWindowRequested: request => {

@@ -70,6 +70,8 @@ protected:
             client.reply(200, request.headers.value("cookie", "nobody").toUtf8(), {{"Content-Type", "text/html"}});
         else if (target == "/file")
             client.reply(200, "PK", {{"Content-Type", "application/zip"}});
+        else if (target == "/redirect")
+            client.reply(302, "", {{"Location", request.target.section('?', 1).toUtf8()}});
         else if (target == "/sandbox")
             client.reply(200, pages[target],
                 {{"Content-Type", "text/html"}, {"Content-Security-Policy", "sandbox allow-scripts allow-forms allow-top-navigation"}});
@@ -178,6 +180,21 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     browser->close(flood);
     QTest::qWait(300); // it would ask again
     EXPECT_EQ(browser->tabs().size(), 1);
+}
+
+// The user has allowed an agent one site; with its address, words could go on to any other.
+TEST_F(BrowserTest, AgentsAreLedToNoOtherSite)
+{
+    pages["/next"] = "<title>Next page</title>Here";
+    const auto redirect = [&](const QString &site) { return QUrl(at("shop", "/redirect").toString() + '?' + at(site, "/next").toString()); };
+    EXPECT_EQ(ask(Request::Open{.url = redirect("www.shop")}).page->text, "Here");
+    const QString away = "shop.test redirects to " + at("evil", "/next").toString() +
+        ", on another site. To go there, open that address (it may need the user's approval).";
+    EXPECT_EQ(trouble(Request::Open{.url = redirect("evil")}), away);
+    EXPECT_EQ(trouble(Request::Open{.url = redirect("evil"), .tab = {}, .newTab = true}), away);
+    EXPECT_EQ(browser->tabs().size(), 1);
+    go(redirect("evil")); // the user goes where they like
+    EXPECT_EQ(browser->tab()->url().host(), "evil.test");
 }
 
 // Nobody could be asked whether an agent may use it.
