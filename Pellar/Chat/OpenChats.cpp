@@ -15,7 +15,10 @@ OpenChats &OpenChats::shared()
 
 OpenChats::OpenChats()
 {
-    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) { closeAll(workspace); });
+    connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) {
+        closeAll(workspace);
+        folders_.removeIf([&](const auto &read) { return read.key().first == workspace; }); // the next one of its name has its own staff
+    });
 }
 
 QList<Conversation *> OpenChats::in(const QString &workspace) const
@@ -104,7 +107,7 @@ void OpenChats::closeGone(const QString &kind, const std::optional<RecordFile::B
 {
     if (!folders)
         return;
-    const RecordFile::Births before = std::exchange(folders_[workspace.folder + '/' + kind], *folders);
+    const RecordFile::Births before = std::exchange(folders_[{workspace.handle, workspace.folder + '/' + kind}], *folders);
     for (const auto &[handle, birth] : before.asKeyValueRange()) {
         if (folders->contains(handle) && folders->value(handle) == birth)
             continue;

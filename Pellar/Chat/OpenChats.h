@@ -50,5 +50,6 @@ private:
     void close(const QString &workspace, const std::function<bool(const ChatDescription &)> &isMeant, const Then &then);
 
     QList<Conversation *> all_;
-    QMap<QString, RecordFile::Births> folders_; // as they were read last, by the workspace's folder and the kind
+    // As they were read last, by the workspace's handle, and by its folder with the kind.
+    QMap<std::pair<QString, QString>, RecordFile::Births> folders_;
 };
