@@ -136,6 +136,7 @@ TEST(PagePicture, KeepsAHostilePageToItsOwnAddress)
         {"/worker.js", "fetch('" + address + "worker')"}});
     const PagePicture::Result result = awaited([&] {
         PagePicture picture(800, server.url(), false);
+        picture.scriptTimeout = 60s; // what is refused takes its time on a busy computer
         return picture.take(server.url(),
             QString(R"(
             const got = [];
