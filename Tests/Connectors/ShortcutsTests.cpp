@@ -33,6 +33,8 @@ TEST(Shortcuts, RunWhatTheUserMade)
     EXPECT_EQ(run("Fail").text, "Fail didn't finish: no paper");
     EXPECT_EQ(run("Picture").text, "Ran Picture. It gave back 2 bytes that aren't text (a picture or a file).");
     EXPECT_EQ(run("Quiet").text, "Ran Quiet. It gave nothing back.");
+    add("Long", "echo it; yes é | head -n 300000 | tr -d '\\n'"); // more than is kept, which ends within a letter
+    EXPECT_TRUE(run("Long").text.startsWith("Ran Long. It gave back:\n\nit\nééé"));
     EXPECT_EQ(run("elsewhere").text, "There's no shortcut named elsewhere. Use list_shortcuts for their names.");
     QDir(folder).removeRecursively();
 }

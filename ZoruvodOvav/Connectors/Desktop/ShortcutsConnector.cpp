@@ -95,9 +95,10 @@ static ConnectorResult runShortcut(const Shortcut &shortcut, const QString &inpu
     const QString ran = "Ran " + shortcut.name + ". It gave ";
     if (result.output.isEmpty())
         return {.text = ran + "nothing back.", .summary = "Ran"};
-    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
-    const bool isCut = result.output.size() >= 400'000; // perhaps in the middle of a character
-    const QString text = decoder(isCut ? result.output.left(result.output.lastIndexOf('\n')) : result.output);
+    // What is cut may end in the middle of a character, which is no error then.
+    const bool isCut = result.output.size() >= 400'000;
+    QStringDecoder decoder(QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
+    const QString text = decoder(result.output);
     if (decoder.hasError())
         return {.text = ran + "back " + QString::number(result.output.size()) + " bytes that aren't text (a picture or a file).",
             .summary = "Ran"};
