@@ -168,8 +168,9 @@ Item {
                     SidebarSurface {
                         anchors.fill: parent
                         ArtifactsView {
+                            readonly property int wanted: here.place
                             property int place: WorkspacePlace.Recent // stays while another page is shown
-                            Binding on place { when: here.place >= WorkspacePlace.Recent; value: here.place; restoreMode: Binding.RestoreNone }
+                            onWantedChanged: if (wanted >= WorkspacePlace.Recent) place = wanted
                             anchors.fill: parent
                             isShown: made.isShown
                             artifacts: here.artifacts

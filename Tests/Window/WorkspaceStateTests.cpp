@@ -1,5 +1,6 @@
 #include "Asked.h"
 #include "Hub/CommsWindows.h"
+#include "Made/ArtifactShelves.h"
 #include "Research/ResearchWindows.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
@@ -267,4 +268,17 @@ TEST(WorkspaceView, LeavesTheFrontToTheWindowThatIsAskedFor)
     Summons::shared().ask(Summons::inbox());
     EXPECT_EQ(then, ToolbarPanel::None);
     EXPECT_TRUE(QTest::qWaitFor([&] { return state->panel() == ToolbarPanel::Inbox; }));
+}
+
+TEST(WorkspaceView, GoesToAndFroBetweenHomeAndTheThingsThatWereMade)
+{
+    Screen screen("Window/WorkspaceView", {}, {1190, 740});
+    auto *state = screen.window.rootObject()->findChild<WorkspaceState *>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state->entrance() == WorkspaceEntrance::All && screen.named("Create Agent"); }));
+    for (const auto place : {WorkspacePlace::Recent, WorkspacePlace::Home, WorkspacePlace::Books, WorkspacePlace::QuickStart, WorkspacePlace::Films}) {
+        state->set_place(place);
+        QTest::qWait(50);
+        if (place >= WorkspacePlace::Recent)
+            EXPECT_TRUE(screen.named(ArtifactShelves::nothing(ArtifactShelf::Value(WorkspacePlaces::shelf(place)))));
+    }
 }
