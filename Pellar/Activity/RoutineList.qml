@@ -29,7 +29,7 @@ Item {
     ScrollArea {
         id: area
         anchors { top: heading.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
-        Column {
+        RowColumn {
             x: 16
             width: parent.width - 32
             topPadding: 14

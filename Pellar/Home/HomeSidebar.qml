@@ -49,8 +49,7 @@ Item {
 
             Part {
                 title: "Recent Files"
-                Column {
-                    width: parent ? parent.width : 0
+                RowColumn {
                     Repeater {
                         id: files
                         model: recent.rows
@@ -61,8 +60,7 @@ Item {
             }
             Part {
                 title: "Upcoming Routines"
-                Column {
-                    width: parent ? parent.width : 0
+                RowColumn {
                     Repeater {
                         model: coming.items
                         delegate: SidebarItemRow {

@@ -32,7 +32,7 @@ Item {
         isShown: panel.page === "Awaiting"
         ScrollArea {
             anchors.fill: parent
-            Column {
+            RowColumn {
                 x: 16
                 width: parent.width - 32
                 topPadding: 16

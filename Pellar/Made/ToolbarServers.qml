@@ -37,7 +37,7 @@ Item {
         ScrollArea {
             anchors { top: heading.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
             visible: !local.isEmpty
-            Column {
+            RowColumn {
                 x: 16
                 width: parent.width - 32
                 topPadding: 14

@@ -43,8 +43,7 @@ SidebarPage {
     }
     Part {
         title: "Members"
-        Column {
-            width: parent ? parent.width : 0
+        RowColumn {
             Repeater {
                 model: members.rows
                 delegate: TeamMemberRow { required property var row; member: row; project: page.project; onAsked: summon => page.asked(summon) }
@@ -70,8 +69,7 @@ SidebarPage {
     }
     Part {
         title: "Knowledge"
-        Column {
-            width: parent ? parent.width : 0
+        RowColumn {
             Repeater {
                 model: page.bundles
                 delegate: SidebarItemRow {

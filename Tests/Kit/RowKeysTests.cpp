@@ -2,27 +2,28 @@
 
 #include <QTemporaryDir>
 
-// A list or a grid of 50, each with two buttons, between two others.
-class RowKeys : public testing::Test {
+// A list, a column or a grid of 50, each with two buttons, between two others.
+class Rowed : public testing::Test {
 protected:
-    explicit RowKeys(const QByteArray &view = "ListView { property int cell")
+    explicit Rowed(const QByteArray &view)
     {
         QFile page(folder.filePath("Page.qml"));
         EXPECT_TRUE(page.open(QIODevice::WriteOnly));
         page.write(R"(import QtQuick; import Pellar.Kit
             Item {
                 ListModel { id: list; Component.onCompleted: { for (let at = 0; at < 50; ++at) append({ name: String(at) }) } }
-                PushButton { text: "Before" }
-                )" + view + R"(; id: rows; y: 40; width: 310; height: 200; clip: true; model: list
-                    delegate: Item {
+                Component {
+                    id: row
+                    Item {
                         required property string name
                         required property int index
                         width: 100; height: 30
                         PushButton { text: name }
                         PushButton { x: 50; text: "Remove " + name; onClicked: list.remove(index) }
                     }
-                    RowKeys { view: rows }
                 }
+                PushButton { text: "Before" }
+                )" + view + R"( y: 40; width: 310; height: 200; clip: true }
                 PushButton { y: 250; text: "After" }
             })");
         page.close();
@@ -45,7 +46,15 @@ protected:
     std::unique_ptr<Screen> screen;
 };
 
-TEST_F(RowKeys, MakeAListOneStop)
+class RowKeys : public Rowed, public testing::WithParamInterface<const char *> {
+protected:
+    RowKeys() : Rowed(GetParam()) { }
+};
+INSTANTIATE_TEST_SUITE_P(, RowKeys,
+    testing::Values("ListView { id: rows; model: list; delegate: row; RowKeys { view: rows }",
+        "ScrollArea { RowColumn { Item { width: 9; height: 9 } Repeater { model: list; delegate: row } Item { width: 9; height: 9 } }"));
+
+TEST_P(RowKeys, MakeAListOneStop)
 {
     EXPECT_EQ(after(Qt::Key_Tab), "0");
     EXPECT_EQ(after(Qt::Key_Down, 12), "12");
@@ -59,7 +68,7 @@ TEST_F(RowKeys, MakeAListOneStop)
     EXPECT_EQ(after(Qt::Key_Home), "0");
 }
 
-TEST_F(RowKeys, GoOnBesideARowThatIsRemoved)
+TEST_P(RowKeys, GoOnBesideARowThatIsRemoved)
 {
     EXPECT_EQ(after(Qt::Key_Tab), "0");
     EXPECT_EQ(after(Qt::Key_Down, 3), "3");
@@ -69,9 +78,9 @@ TEST_F(RowKeys, GoOnBesideARowThatIsRemoved)
     EXPECT_EQ(after(Qt::Key_Up), "2");
 }
 
-class GridKeys : public RowKeys {
+class GridKeys : public Rowed {
 protected:
-    GridKeys() : RowKeys("GridView { cellWidth: 100; cellHeight: 30") { }
+    GridKeys() : Rowed("GridView { id: rows; cellWidth: 100; cellHeight: 30; model: list; delegate: row; RowKeys { view: rows }") { }
 };
 
 TEST_F(GridKeys, GoInAllDirections)

@@ -45,7 +45,7 @@ Item {
                     title: modelData.title
                     closed: page.desk.closed
                     onFolded: page.desk.fold(title)
-                    Column {
+                    RowColumn {
                         spacing: 6
                         Repeater {
                             model: part.modelData.rows

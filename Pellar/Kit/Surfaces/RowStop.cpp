@@ -37,11 +37,27 @@ void RowStop::itemChange(ItemChange change, const ItemChangeData &data)
     QQuickItem::itemChange(change, data);
 }
 
+QQuickItem *RowStop::content() const
+{
+    return view_->property("contentItem").value<QQuickItem *>();
+}
+
+// In a RowColumn each item is a row, though some are never seen and hold nothing for the keyboard.
+static bool isColumn(const QQuickItem *view)
+{
+    return !view->inherits("QQuickItemView");
+}
+
+int RowStop::count() const
+{
+    return isColumn(view_) ? int(content()->childItems().size()) : view_->property("count").toInt();
+}
+
 QQuickItem *RowStop::rowAround(QQuickItem *item) const
 {
     if (!view_)
         return nullptr;
-    const auto *content = view_->property("contentItem").value<QQuickItem *>();
+    const QQuickItem *content = this->content();
     while (item && item->parentItem() != content)
         item = item->parentItem();
     const auto isA = [&](const char *part) { return view_->property(part).value<QQuickItem *>() == item; };
@@ -50,6 +66,8 @@ QQuickItem *RowStop::rowAround(QQuickItem *item) const
 
 int RowStop::place(const QQuickItem *row) const
 {
+    if (isColumn(view_))
+        return int(content()->childItems().indexOf(row));
     int place = -1;
     QMetaObject::invokeMethod(
         view_, "indexAt", Q_RETURN_ARG(int, place), Q_ARG(qreal, row->x() + row->width() / 2), Q_ARG(qreal, row->y() + row->height() / 2));
@@ -58,9 +76,27 @@ int RowStop::place(const QQuickItem *row) const
 
 QQuickItem *RowStop::row(int index) const
 {
+    if (isColumn(view_))
+        return content()->childItems().value(index);
     QQuickItem *row = nullptr;
     QMetaObject::invokeMethod(view_, "itemAtIndex", Q_RETURN_ARG(QQuickItem *, row), Q_ARG(int, index));
     return row;
+}
+
+// In that row or the next one that has something for the keyboard, else in one before it, else after the list. Null when it is scrolled
+// out of sight.
+QQuickItem *RowStop::stopNear(int wanted) const
+{
+    const int count = this->count();
+    if (wanted < count && !row(wanted))
+        return nullptr;
+    for (int at = wanted; at < count && row(at); ++at)
+        if (QQuickItem *stop = firstStop(row(at)))
+            return stop;
+    for (int at = std::min(wanted, count) - 1; at >= 0 && row(at); --at)
+        if (QQuickItem *stop = firstStop(row(at)))
+            return stop;
+    return view_->nextItemInFocusChain();
 }
 
 void RowStop::follow()
@@ -79,9 +115,7 @@ void RowStop::follow()
             [this, now = QPointer(now)] {
                 if (!now || focused_ != now || at_ < 0)
                     return;
-                const int count = view_->property("count").toInt();
-                QQuickItem *next = count > 0 ? firstStop(row(std::min(at_, count - 1))) : view_->nextItemInFocusChain();
-                if (next)
+                if (QQuickItem *next = stopNear(at_))
                     next->forceActiveFocus(Qt::TabFocusReason);
             },
             Qt::QueuedConnection);
@@ -113,7 +147,7 @@ int RowStop::entry() const
 {
     int first = -1;
     bool isBeforeSeen = false;
-    for (QQuickItem *one : view_->property("contentItem").value<QQuickItem *>()->childItems()) {
+    for (QQuickItem *one : content()->childItems()) {
         const int at = place(one);
         const QQuickItem *stop = at < 0 ? nullptr : firstStop(one);
         if (!stop || !view_->boundingRect().contains(one->mapRectToItem(view_, one->boundingRect()).center()))
@@ -153,7 +187,6 @@ bool RowStop::pass(bool isForward)
 
 bool RowStop::step(int key)
 {
-    const int count = view_->property("count").toInt();
     const QVariant cell = view_->property("cellWidth");
     const bool isGrid = cell.isValid(), isRow = !isGrid && view_->property("orientation") == Qt::Horizontal;
     const int across = isGrid ? std::max(1, int(view_->width() / cell.toReal())) : 1;
@@ -181,14 +214,14 @@ bool RowStop::step(int key)
         return false;
     }
     if (!isTyping(focused_))
-        go(key == Qt::Key_Home ? 0 : key == Qt::Key_End ? count - 1 : at_ + by, by);
+        go(key == Qt::Key_Home ? 0 : key == Qt::Key_End ? count() - 1 : at_ + by, by);
     return true;
 }
 
 // To a row, or the next one after it in which there is something for the keyboard.
 void RowStop::go(int index, int by)
 {
-    const int count = view_->property("count").toInt();
+    const int count = this->count();
     for (; index >= 0 && index < count; index += by) {
         if (!row(index)) {
             if (view_->property("interactive").toBool())

@@ -8,7 +8,7 @@
 class RowStop : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(QQuickItem *view READ view WRITE setView REQUIRED) // a ListView or a GridView
+    Q_PROPERTY(QQuickItem *view READ view WRITE setView REQUIRED) // a ListView, a GridView or a RowColumn
 
 public:
     using QQuickItem::QQuickItem;
@@ -29,7 +29,10 @@ private:
     bool pass(bool isForward);
     bool step(int key);
     void go(int row, int by);
+    QQuickItem *content() const;
+    int count() const;
     QQuickItem *row(int index) const;
+    QQuickItem *stopNear(int row) const;
     QQuickItem *rowAround(QQuickItem *item) const;
     int place(const QQuickItem *row) const; // -1 for one that is on its way out
     int entry() const;

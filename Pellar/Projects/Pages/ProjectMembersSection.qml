@@ -41,7 +41,7 @@ Column {
         radius: 10
         color: Theme.primary(0.04)
 
-        Column {
+        RowColumn {
             id: rows
             width: parent.width
             Repeater {

@@ -48,22 +48,24 @@ SidebarPage {
                 items: work.tasks.filter(task => !task.isDone).map(task => task.item)
                 onOpened: item => page.asked(Summons.project(item.opens))
             }
-            Repeater {
-                model: work.projects
-                delegate: SidebarProjectRow {
-                    required property var modelData
-                    project: modelData.project
-                    help: modelData.part || modelData.name
-                    onClicked: page.asked(Summons.project(modelData.handle))
+            RowColumn {
+                Repeater {
+                    model: work.projects
+                    delegate: SidebarProjectRow {
+                        required property var modelData
+                        project: modelData.project
+                        help: modelData.part || modelData.name
+                        onClicked: page.asked(Summons.project(modelData.handle))
+                    }
                 }
-            }
-            Repeater {
-                model: work.teams
-                delegate: SidebarTeamRow {
-                    required property var modelData
-                    team: modelData.team
-                    help: modelData.part || modelData.name
-                    onClicked: page.asked(Summons.team(modelData.handle))
+                Repeater {
+                    model: work.teams
+                    delegate: SidebarTeamRow {
+                        required property var modelData
+                        team: modelData.team
+                        help: modelData.part || modelData.name
+                        onClicked: page.asked(Summons.team(modelData.handle))
+                    }
                 }
             }
             SidebarNote {
@@ -75,8 +77,7 @@ SidebarPage {
     Part {
         title: "Approvals"
         visible: page.person.isYou
-        Column {
-            width: parent ? parent.width : 0
+        RowColumn {
             Repeater {
                 id: approvals
                 model: page.waiting
@@ -96,8 +97,7 @@ SidebarPage {
     Part {
         title: "Activity"
         visible: page.person.isYou
-        Column {
-            width: parent ? parent.width : 0
+        RowColumn {
             Repeater {
                 id: active
                 model: page.chats

@@ -3,7 +3,7 @@ import Pellar.Kit
 import Pellar.Staff
 
 // Rows of a profile's side: notes, skills, steps or tasks. `note` is what stands there while there are none.
-Column {
+RowColumn {
     id: list
 
     required property var items // of ProfileItem
@@ -11,8 +11,6 @@ Column {
     property date now
 
     signal opened(var item)
-
-    width: parent ? parent.width : implicitWidth
 
     Repeater {
         model: list.items

@@ -19,10 +19,9 @@ SidebarPage {
         onFolded: titles => page.closed = titles
     }
     // The members of one part. Each can be made the lead, if it is an agent, and taken off, from its menu.
-    component Members: Column {
+    component Members: RowColumn {
         id: list
         required property bool areLeads
-        width: parent ? parent.width : 0
         Repeater {
             model: members.rows
             delegate: Loader {

@@ -16,8 +16,7 @@ SidebarList {
         closed: list.closed
         onFolded: titles => list.closed = titles
         content: Component {
-            Column {
-                width: parent ? parent.width : implicitWidth
+            RowColumn {
                 Repeater {
                     model: section.places
                     delegate: SidebarRow {

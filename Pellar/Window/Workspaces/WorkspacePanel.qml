@@ -48,7 +48,7 @@ Item {
             x: 8
             width: parent.width - 16
             height: Math.min(implicitHeight, 280)
-            Column {
+            RowColumn {
                 width: parent.width
                 topPadding: 3 // for the ring around the first row
                 bottomPadding: 3
