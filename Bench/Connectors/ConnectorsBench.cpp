@@ -44,16 +44,14 @@ static void findWithFind(benchmark::State &state)
 }
 BENCHMARK(findWithFind)->Name("the same with find -iname")->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// The newest letters of a mailbox that was listed before.
+// The newest letters of a mailbox that was listed once before.
 static void listMailbox(benchmark::State &state, const QString &size)
 {
     static const Keyring bus;
     static const MailAccounts accounts({"100", "30000"});
     const Json input{{"account", "Work"}, {"mailbox", size}, {"previews", false}};
-    for (int before = 0; before < 3; ++before) {
-        called("mail", "list_messages", input);
-        QCoreApplication::processEvents(); // the library tidies up meanwhile
-    }
+    called("mail", "list_messages", input);
+    QCoreApplication::processEvents(); // the library tidies up meanwhile
     call(state, "mail", "list_messages", input, "20 of " + size + " messages");
 }
 BENCHMARK_CAPTURE(listMailbox, small, "100")->Name("listing a mailbox of 100 letters")->Unit(benchmark::kMillisecond)->UseRealTime();

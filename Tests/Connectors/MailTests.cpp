@@ -63,6 +63,24 @@ TEST(MailConnector, ReadsAndFilesLetters)
     });
 }
 
+// What is known of it from the first listing counts only until a letter comes or goes.
+TEST(MailConnector, ListsALargeMailboxAsItIs)
+{
+    withDesktop([] {
+        const MailAccounts accounts({"1200"});
+        const auto summary = [] { return call("list_messages", {{"mailbox", "1200"}, {"limit", 1}}).summary; };
+        const auto move = [](const QString &id, const QString &to) { call("move_messages", {{"ids", {id}}, {"mailbox", to}}); };
+        EXPECT_EQ(summary(), "1 of 1200 messages");
+        const QStringList before = ids("1200");
+        EXPECT_EQ(before.size(), 20);
+        move(before[0], "INBOX");
+        EXPECT_EQ(ids("1200").first(19), before.sliced(1));
+        move("Work / INBOX / 5", "1200");
+        EXPECT_EQ(summary(), "1 of 1200 messages");
+        EXPECT_EQ(ids("1200"), QStringList{"Work / 1200 / 1201"} + before.sliced(1));
+    });
+}
+
 TEST(MailConnector, SendsToEverybodyOrNobody)
 {
     withDesktop([] {

@@ -6,6 +6,7 @@
 #include <QSet>
 #include <atomic>
 #include <camel/camel.h>
+#include <cstring>
 #include <libedataserver/libedataserver.h>
 #include <ranges>
 
@@ -39,11 +40,12 @@ struct Dated {
 };
 using NewestFirst = std::shared_ptr<const std::vector<Dated>>;
 
+constexpr size_t manyLetters = 1000; // in one mailbox
+
 // The letters of a mailbox in their order, until one comes or goes. The mailbox stays open meanwhile, or all would be read anew.
 struct Sorted {
     Folder folder;
-    std::shared_ptr<std::atomic<int>> changes = std::make_shared<std::atomic<int>>(0);
-    int at = 0; // of the changes: when they were sorted
+    std::shared_ptr<std::atomic<bool>> isOld = std::make_shared<std::atomic<bool>>(false);
     NewestFirst letters;
 };
 
@@ -66,8 +68,10 @@ public:
     // As the user has set it up by now.
     std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type);
 
-    // What `sort` gave for the mailbox as it is now.
-    NewestFirst sorted(const Folder &folder, const std::function<NewestFirst()> &sort);
+    // What is known of the mailbox as it is now, if anything.
+    NewestFirst sorted(const Folder &folder) const;
+    void keep(const Sorted &mailbox);
+    void forget(const Folder &folder);
 
 private:
     explicit Post(const QString &folder);
@@ -185,46 +189,44 @@ std::shared_ptr<CamelService> Post::service(const QString &id, const char *exten
     return service;
 }
 
-// Counts the changes of a mailbox's letters, from whichever thread they come.
-static void countChanges(const Folder &folder, const std::shared_ptr<std::atomic<int>> &changes)
+// Each refresh goes through all letters that are in memory, and only a mailbox that is closed lets go of them.
+static bool isLoaded(const Folder &folder, const std::vector<Dated> &letters)
 {
-    using Changes = std::shared_ptr<std::atomic<int>>;
-    const auto count = +[](GObject *, GParamSpec *, gpointer changes) { ++**static_cast<Changes *>(changes); };
-    const GClosureNotify forget = [](gpointer changes, GClosure *) { delete static_cast<Changes *>(changes); };
-    for (const char *signal : {"notify::saved-count", "notify::deleted-count"})
-        g_signal_connect_data(
-            camel_folder_get_folder_summary(folder.get()), signal, G_CALLBACK(count), new Changes(changes), forget, GConnectFlags(0));
+    return letters.size() > manyLetters &&
+        held(camel_folder_summary_peek_loaded(camel_folder_get_folder_summary(folder.get()), letters.back().number.constData()));
 }
 
-NewestFirst Post::sorted(const Folder &folder, const std::function<NewestFirst()> &sort)
+NewestFirst Post::sorted(const Folder &folder) const
+{
+    const std::lock_guard lock(mutex_);
+    const auto known = sorted_.find(folder.get());
+    return known == sorted_.end() || *known->isOld || isLoaded(folder, *known->letters) ? nullptr : known->letters;
+}
+
+void Post::forget(const Folder &folder)
+{
+    const std::lock_guard lock(mutex_);
+    sorted_.remove(folder.get());
+}
+
+void Post::keep(const Sorted &mailbox)
 {
     static constexpr int most = 20; // mailboxes that stay open
-    Sorted now;
-    {
-        const std::lock_guard lock(mutex_);
-        now = sorted_.value(folder.get());
-    }
-    if (!now.folder) {
-        now.folder = folder;
-        countChanges(folder, now.changes);
-    }
-    if (const int changes = *now.changes; !now.letters || now.at != changes) {
-        now.at = changes;
-        now.letters = sort();
-        // Letters that were fetched just now are marked as changed, and each refresh goes through them until the mailbox is opened anew.
-        const bool isNew = !now.letters->empty() &&
-            camel_folder_summary_get_info_flags(camel_folder_get_folder_summary(folder.get()), now.letters->front().number.constData()) &
-                CAMEL_MESSAGE_FOLDER_FLAGGED;
-        const std::lock_guard lock(mutex_);
-        if (isNew) {
-            sorted_.remove(folder.get());
-        } else {
-            if (sorted_.size() >= most)
-                sorted_.clear();
-            sorted_.insert(folder.get(), now);
-        }
-    }
-    return now.letters;
+    const std::lock_guard lock(mutex_);
+    if (sorted_.size() >= most)
+        sorted_.clear();
+    sorted_.insert(mailbox.folder.get(), mailbox);
+}
+
+// Marks it as old when a letter comes or goes, from whichever thread it is noticed.
+static void watch(const Sorted &mailbox)
+{
+    using Mark = std::shared_ptr<std::atomic<bool>>;
+    const auto mark = +[](GObject *, GParamSpec *, gpointer isOld) { **static_cast<Mark *>(isOld) = true; };
+    const GClosureNotify forget = [](gpointer isOld, GClosure *) { delete static_cast<Mark *>(isOld); };
+    for (const char *signal : {"notify::saved-count", "notify::deleted-count"})
+        g_signal_connect_data(camel_folder_get_folder_summary(mailbox.folder.get()), signal, G_CALLBACK(mark), new Mark(mailbox.isOld),
+            forget, GConnectFlags(0));
 }
 
 static QStringList addressesIn(CamelInternetAddress *list)
@@ -348,7 +350,9 @@ private:
     Folder folder(const MailAccount &account, const QString &mailbox, bool refreshed = true);
     std::shared_ptr<CamelFolderInfo> tree(const Store &store, const MailAccount &account) const;
     void refresh(const Folder &folder, const QString &account) const;
+    Folder open(const Store &store, const MailAccount &account, const QString &mailbox) const;
     NewestFirst found(const Folder &folder, const LetterQuery &query, const QString &account) const;
+    NewestFirst all(Folder &folder, const MailAccount &account, const QString &mailbox);
     Letter read(const Folder &folder, const QString &number, const QString &account) const;
     QHash<QString, QString> usualMailboxes(const MailAccount &account);
     std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
@@ -428,22 +432,24 @@ std::shared_ptr<CamelFolderInfo> EvolutionMail::tree(const Store &store, const M
         camel_folder_info_free};
 }
 
+Folder EvolutionMail::open(const Store &store, const MailAccount &account, const QString &mailbox) const
+{
+    return held(must(account.name, [&](auto *cancellable, auto **error) {
+        return camel_store_get_folder_sync(store.get(), mailbox.toUtf8().constData(), CAMEL_STORE_FOLDER_NONE, cancellable, error);
+    }));
+}
+
 Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox, bool refreshed)
 {
     const Store store = this->store(account);
-    const auto open = [&] {
-        return held(must(account.name, [&](auto *cancellable, auto **error) {
-            return camel_store_get_folder_sync(store.get(), mailbox.toUtf8().constData(), CAMEL_STORE_FOLDER_NONE, cancellable, error);
-        }));
-    };
     Folder folder;
     try {
-        folder = open();
+        folder = open(store, account, mailbox);
     } catch (const GLibFailure &failure) {
         if (!failure.is(CAMEL_STORE_ERROR, CAMEL_STORE_ERROR_NO_FOLDER))
             throw;
         tree(store, account); // it may be there since the last look
-        folder = open();
+        folder = open(store, account, mailbox);
     }
     if (refreshed) {
         CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
@@ -490,51 +496,104 @@ static QByteArray quoted(QString text)
     return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toUtf8() + '"';
 }
 
-NewestFirst EvolutionMail::found(const Folder &folder, const LetterQuery &query, const QString &account) const
+static gint64 dateOf(gint64 arrived, gint64 sent)
+{
+    return arrived > 0 ? arrived : std::max<gint64>(0, sent);
+}
+
+static NewestFirst sorted(std::vector<Dated> letters)
+{
+    std::ranges::sort(letters, std::ranges::greater(), [](const Dated &letter) {
+        return std::tuple<gint64, qsizetype, const QByteArray &>(letter.date, letter.number.size(), letter.number);
+    });
+    return std::make_shared<const std::vector<Dated>>(std::move(letters));
+}
+
+static std::vector<Dated> dated(const Folder &folder, const GPtrArray *numbers)
 {
     CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
-    std::shared_ptr<GPtrArray> numbers;
-    if (query.unreadOnly || !query.search.isEmpty()) {
-        QByteArray wanted;
-        if (query.unreadOnly)
-            wanted += " (not (system-flag \"Seen\"))";
-        if (!query.search.isEmpty())
-            wanted +=
-                " (or (header-contains \"Subject\" " + quoted(query.search) + ") (header-contains \"From\" " + quoted(query.search) + "))";
-        numbers = {must(account,
-                       [&](auto *cancellable, auto **error) {
-                           return camel_folder_search_by_expression(
-                               folder.get(), ("(match-all (and" + wanted + "))").constData(), cancellable, error);
-                       }),
-            [folder](GPtrArray *it) { camel_folder_search_free(folder.get(), it); }};
-    } else {
-        numbers = {camel_folder_summary_get_array(summary), camel_folder_summary_free_array};
-    }
-    if (numbers->len > 1000) // one by one they would be read from the disk
+    if (numbers->len > manyLetters) // one by one they would be read from the disk
         camel_folder_summary_prepare_fetch_all(summary, nullptr);
-    std::vector<Dated> dated;
-    dated.reserve(numbers->len);
+    std::vector<Dated> letters;
+    letters.reserve(numbers->len);
     for (guint at = 0; at < numbers->len; ++at) {
         const auto *number = static_cast<const char *>(numbers->pdata[at]);
         if (camel_folder_summary_get_info_flags(summary, number) & CAMEL_MESSAGE_DELETED)
             continue;
-        if (CamelMessageInfo *info = camel_folder_summary_get(summary, number)) {
-            const gint64 arrived = camel_message_info_get_date_received(info);
-            dated.push_back({arrived > 0 ? arrived : std::max<gint64>(0, camel_message_info_get_date_sent(info)), number});
-            g_object_unref(info);
-        }
+        if (const auto info = held(camel_folder_summary_get(summary, number)))
+            letters.push_back(
+                {dateOf(camel_message_info_get_date_received(info.get()), camel_message_info_get_date_sent(info.get())), number});
     }
-    std::ranges::sort(dated, std::ranges::greater(), [](const Dated &letter) {
-        return std::tuple<gint64, qsizetype, const QByteArray &>(letter.date, letter.number.size(), letter.number);
+    return letters;
+}
+
+// The same of all its letters, from the library's index on the disk: none stays in memory.
+static std::vector<Dated> indexed(const Folder &folder)
+{
+    std::vector<Dated> letters;
+    const CamelDBSelectCB take = [](gpointer letters, gint count, gchar **values, gchar **names) {
+        const auto value = [&](const char *name) {
+            const auto *found = std::find_if(names, names + count, [&](const char *each) { return std::strcmp(each, name) == 0; });
+            return found == names + count ? nullptr : values[found - names];
+        };
+        const auto number = [&](const char *name) { return QByteArrayView(value(name)).toLongLong(); };
+        static_cast<std::vector<Dated> *>(letters)->push_back({dateOf(number("dreceived"), number("dsent")), value("uid")});
+        return 0;
+    };
+    CamelStore *store = camel_folder_get_parent_store(folder.get());
+    camel_db_read_message_info_records(camel_store_get_db(store), camel_folder_get_full_name(folder.get()), &letters, take, nullptr);
+    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+    std::erase_if(letters, [&](const Dated &letter) { // or gone, which gives all flags
+        return camel_folder_summary_get_info_flags(summary, letter.number.constData()) & CAMEL_MESSAGE_DELETED;
     });
-    return std::make_shared<const std::vector<Dated>>(std::move(dated));
+    return letters;
+}
+
+NewestFirst EvolutionMail::found(const Folder &folder, const LetterQuery &query, const QString &account) const
+{
+    QByteArray wanted;
+    if (query.unreadOnly)
+        wanted += " (not (system-flag \"Seen\"))";
+    if (!query.search.isEmpty())
+        wanted +=
+            " (or (header-contains \"Subject\" " + quoted(query.search) + ") (header-contains \"From\" " + quoted(query.search) + "))";
+    const std::shared_ptr<GPtrArray> numbers(must(account,
+                                                 [&](auto *cancellable, auto **error) {
+                                                     return camel_folder_search_by_expression(
+                                                         folder.get(), ("(match-all (and" + wanted + "))").constData(), cancellable, error);
+                                                 }),
+        [folder](GPtrArray *it) { camel_folder_search_free(folder.get(), it); });
+    return sorted(dated(folder, numbers.get()));
+}
+
+// All letters of a mailbox that was refreshed just now.
+NewestFirst EvolutionMail::all(Folder &folder, const MailAccount &account, const QString &mailbox)
+{
+    if (const NewestFirst known = post_.sorted(folder))
+        return known;
+    // It is opened anew, without what the refresh has loaded.
+    post_.forget(folder);
+    folder.reset();
+    folder = open(store(account), account, mailbox);
+
+    Sorted now{.folder = folder};
+    watch(now);
+    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+    std::vector<Dated> letters = indexed(folder);
+    if (letters.size() + camel_folder_summary_get_deleted_count(summary) != camel_folder_summary_count(summary)) {
+        const std::shared_ptr<GPtrArray> numbers(camel_folder_summary_get_array(summary), camel_folder_summary_free_array);
+        letters = dated(folder, numbers.get());
+    }
+    now.letters = sorted(std::move(letters));
+    post_.keep(now);
+    return now.letters;
 }
 
 MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query)
 {
-    const Folder folder = this->folder(account, mailbox);
-    const auto find = [&] { return found(folder, query, account.name); };
-    const NewestFirst found = query.unreadOnly || !query.search.isEmpty() ? find() : post_.sorted(folder, find);
+    Folder folder = this->folder(account, mailbox);
+    const NewestFirst found =
+        query.unreadOnly || !query.search.isEmpty() ? this->found(folder, query, account.name) : all(folder, account, mailbox);
     Letters letters{.total = qsizetype(found->size())};
     for (const Dated &each : *found | std::views::take(query.limit)) {
         const auto info = held(camel_folder_get_message_info(folder.get(), each.number.constData()));
