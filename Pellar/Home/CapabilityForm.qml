@@ -17,6 +17,8 @@ Item {
 
     signal started()
 
+    function takeKeyboard() { questions.itemAt(0).takeKeyboard() }
+
     implicitHeight: column.height
 
     Column {
@@ -25,6 +27,7 @@ Item {
         spacing: 14
 
         Repeater {
+            id: questions
             model: form.capability.fields
             delegate: FormField {
                 id: question
@@ -34,10 +37,13 @@ Item {
                 title: modelData.name
                 enabled: !form.request.isBeginning
 
+                function takeKeyboard() { control.item.forceActiveFocus() }
+
                 Loader {
+                    id: control
                     width: parent.width
                     sourceComponent: [line, several, choice][question.modelData.kind]
-                    Component.onCompleted: if (question.index === 0) item.forceActiveFocus()
+                    Component.onCompleted: if (question.index === 0) question.takeKeyboard()
                 }
                 Component {
                     id: line

@@ -11,6 +11,8 @@ ScrollArea {
 
     signal started()
 
+    function takeKeyboard() { form.takeKeyboard() }
+
     Row {
         padding: 24
         spacing: 24
@@ -31,6 +33,7 @@ ScrollArea {
             Words { width: parent.width; text: page.request.capability.title; font { pixelSize: Theme.title; weight: Font.DemiBold } }
             Words { width: parent.width; text: page.request.capability.detail; color: Theme.secondary; wrapMode: Text.Wrap; lineHeight: 1.15 }
             CapabilityForm {
+                id: form
                 width: parent.width
                 request: page.request
                 startTitle: "Start with Pellar"

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Pellar.Home
 import Pellar.Kit
 import Pellar.Shared
@@ -19,6 +20,7 @@ Item {
     function open(capability: var) {
         last = capability
         opened = capability
+        pages.itemAt(0).takeKeyboard()
     }
 
     onVisibleChanged: if (visible) ready.refresh()
@@ -89,16 +91,41 @@ Item {
         SlidPage {
             at: 0
             shown: view.opened ? 1 : 0
-            ScrollArea {
+            GridView {
                 id: gallery
-                anchors.fill: parent
-                Loader { width: gallery.width; sourceComponent: layout.text === "list" ? list : grid }
+                readonly property bool isList: layout.text === "list"
+                readonly property int across: isList ? 1 : Math.max(1, Math.floor(width / 236))
+                anchors { fill: parent; leftMargin: isList ? 0 : 10; rightMargin: anchors.leftMargin }
+                topMargin: isList ? 6 : 10
+                bottomMargin: topMargin
+                cellWidth: isList ? width : Math.min(336, Math.floor(width / across))
+                cellHeight: isList ? 62 : Math.ceil((cellWidth - 16) / 1.5) + 86
+                boundsBehavior: Flickable.StopAtBounds
+                model: ready.offered
+                T.ScrollBar.vertical: ScrollBar { parent: gallery.parent; anchors { right: parent.right; top: parent.top; bottom: parent.bottom } }
+                FingerDrag { }
+                RowKeys { view: gallery }
+                delegate: Item {
+                    id: cell
+                    required property var modelData
+                    width: gallery.cellWidth
+                    height: gallery.cellHeight
+                    Loader {
+                        x: gallery.isList ? 0 : 8
+                        y: x
+                        width: parent.width - 2 * x
+                        sourceComponent: gallery.isList ? row : card
+                    }
+                    Component { id: row; CapabilityRow { capability: cell.modelData; onClicked: view.open(capability) } }
+                    Component { id: card; CapabilityCard { capability: cell.modelData; onClicked: view.open(capability) } }
+                }
             }
         }
         SlidPage {
             at: 1
             shown: view.opened ? 1 : 0
             Repeater { // a page of its own for each start
+                id: pages
                 model: view.last ? [view.last] : []
                 delegate: CapabilityPage {
                     required property var modelData
@@ -111,32 +138,4 @@ Item {
     }
 
     KeyAnswer { key: Qt.Key_Escape; enabled: view.opened !== undefined; onPressed: view.opened = undefined } // before the button that closes the page
-
-    Component {
-        id: list
-        Column {
-            topPadding: 6
-            bottomPadding: 6
-            Repeater {
-                model: ready.offered
-                delegate: CapabilityRow { required property var modelData; width: gallery.width; capability: modelData; onClicked: view.open(capability) }
-            }
-        }
-    }
-    Component {
-        id: grid
-        Grid {
-            id: cards
-            readonly property real room: gallery.width - 36
-            readonly property real side: Math.min(320, (room - (columns - 1) * 16) / columns)
-            padding: 18
-            columnSpacing: 16
-            rowSpacing: 16
-            columns: Math.max(1, Math.floor((room + 16) / 236))
-            Repeater {
-                model: ready.offered
-                delegate: CapabilityCard { required property var modelData; width: cards.side; capability: modelData; onClicked: view.open(capability) }
-            }
-        }
-    }
 }

@@ -6,6 +6,7 @@
 
 #include <QGuiApplication>
 #include <QQmlProperty>
+#include <QQuickItem>
 #include <QScreen>
 
 // Lives as long as the program, like the windows that it made.
@@ -50,6 +51,7 @@ Window::Window(const View &view, const QString &title, QSize size, QSize smalles
     setInitialProperties(view.properties);
     setSource(QUrl("qrc:/Pellar/" + view.name + ".qml"));
 
+    connect(this, &QQuickWindow::activeFocusItemChanged, this, &Window::keepRing, Qt::QueuedConnection); // when the item knows why
     rest_.setSingleShot(true);
     rest_.setInterval(400);
     connect(&rest_, &QTimer::timeout, this, &Window::saveFrame);
@@ -94,6 +96,21 @@ void Window::saveFrame()
     if (windowStates() == Qt::WindowNoState)
         kept["frame"] = geometry();
     Preferences::shared().set(frameName_, kept);
+}
+
+// A control that gets the keyboard back, with its window or its page, shows that again if it did before: the toolkit forgets it.
+void Window::keepRing()
+{
+    static constexpr const char *mark = "showedKeyboard";
+    QQuickItem *now = activeFocusItem();
+    if (!now || !now->property("visualFocus").isValid())
+        return;
+    const int reason = now->property("focusReason").toInt();
+    const bool isGivenBack = reason == Qt::OtherFocusReason || reason == Qt::ActiveWindowFocusReason;
+    if (isGivenBack && now->property(mark).toBool())
+        now->setProperty("focusReason", Qt::TabFocusReason);
+    else
+        now->setProperty(mark, now->property("visualFocus"));
 }
 
 void Window::come()

@@ -31,6 +31,7 @@ public:
 
 private:
     void saveFrame();
+    void keepRing();
 
     QString frameName_;
     QTimer rest_; // runs out when the frame has stayed the same for a moment

@@ -50,7 +50,7 @@ TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
     const QSignalSpy started(view, SIGNAL(started(QString, QVariant, QVariant)));
     const auto open = [&](const QString &id, const QString &question) {
         const QString card = capability(id).title + ": " + capability(id).summary;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card) && screen.named(card)->x() > 0; })); // in its place
+        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card); }));
         screen.press(card);
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(question); }));
     };

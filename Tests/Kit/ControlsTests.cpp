@@ -1,3 +1,4 @@
+#include "Kit/Window.h"
 #include "Screen.h"
 #include "SourcePath.h"
 
@@ -133,4 +134,69 @@ TEST(Words, StandAtTheLeftInEveryScript)
     page.close();
     const Screen screen(page.fileName(), {});
     EXPECT_EQ(screen.window.rootObject()->property("effectiveHorizontalAlignment").toInt(), Qt::AlignLeft);
+}
+
+TEST(Window, ShowsTheKeyboardsPlaceAgainWhenTheUserComesBack)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write(R"(import QtQuick; import Pellar.Kit
+        Item {
+            Resident { objectName: "page"; isShown: true; PushButton { objectName: "button"; text: "Go" } }
+            Field { objectName: "field"; y: 50 }
+        })");
+    page.close();
+    Window window({"Kit/Spinner"}, "First", {300, 200}, {100, 100}), other({"Kit/Spinner"}, "Other", {300, 200}, {100, 100});
+    window.setSource(QUrl::fromLocalFile(page.fileName()));
+    window.come();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto item = [&](const char *name) { return window.rootObject()->findChild<QQuickItem *>(name); };
+    QQuickItem *button = item("button");
+    const auto isShown = [&] { return button->hasActiveFocus() && button->property("visualFocus").toBool(); };
+    button->forceActiveFocus(Qt::TabFocusReason);
+
+    other.come();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    window.come();
+    EXPECT_TRUE(QTest::qWaitFor(isShown));
+
+    item("page")->setProperty("isShown", false);
+    item("field")->forceActiveFocus();
+    item("page")->setProperty("isShown", true);
+    button->forceActiveFocus();
+    EXPECT_TRUE(QTest::qWaitFor(isShown));
+}
+
+TEST(SlidPage, TakesTheKeyboardAlongAndBack)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write(R"(import QtQuick; import Pellar.Kit
+        Item {
+            id: all
+            property int shown
+            PushButton { text: "Elsewhere" }
+            SlidPage { at: 0; shown: all.shown; Row { PushButton { text: "One" } PushButton { text: "Two"; onClicked: all.shown = 1 } } }
+            SlidPage { at: 1; shown: all.shown; PushButton { text: "Back"; onClicked: all.shown = 0 } }
+        })");
+    page.close();
+    Screen screen(page.fileName(), {});
+    const auto isAt = [&](const char *name) {
+        return QTest::qWaitFor([&] {
+            const QQuickItem *now = screen.window.activeFocusItem();
+            return now && now->property("text") == name && now->property("visualFocus").toBool();
+        });
+    };
+    screen.named("Two")->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&screen.window, Qt::Key_Return);
+    EXPECT_TRUE(isAt("Back"));
+    QTest::keyClick(&screen.window, Qt::Key_Return);
+    EXPECT_TRUE(isAt("Two"));
+
+    screen.named("Elsewhere")->forceActiveFocus(Qt::TabFocusReason);
+    screen.window.rootObject()->setProperty("shown", 1);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("Two"); }));
+    EXPECT_TRUE(isAt("Elsewhere"));
 }

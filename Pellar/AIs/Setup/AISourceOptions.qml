@@ -22,8 +22,10 @@ CardSurface {
         RowLayout {
             spacing: 0
             BackLink {
+                id: back
                 text: options.provider === "" ? "AI Main Menu" : "Provider List"
                 onClicked: options.provider === "" ? options.back() : options.provider = ""
+                KeyAnswer { key: Qt.Key_Escape; onPressed: back.clicked() }
             }
             Item { Layout.fillWidth: true }
             Symbol { name: options.isLocal ? "desktopcomputer" : "network" }

@@ -100,7 +100,8 @@ Item {
                     name: box.provider + " API key"
                     enabled: !box.key.isChecking
                     onAccepted: box.key.keep(text)
-                    Component.onCompleted: if (box.key.isChanging) forceActiveFocus()
+                    Component.onCompleted: forceActiveFocus()
+                    KeyAnswer { key: Qt.Key_Escape; enabled: entry.text !== "" || box.key.isChanging; onPressed: if (entry.text === "") box.key.change(false) } // what was typed stays
                 }
             }
             Item {
