@@ -39,7 +39,7 @@ void BrowserProfiles::remove(const QString &workspace)
     if (name.isEmpty())
         return;
     const QString cache = QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/QtWebEngine/";
-    std::thread([folders = {ThisProgram::webFolder() + '/' + name, cache + name}] {
+    std::thread([folders = QStringList{ThisProgram::webFolder() + '/' + name, cache + name}] {
         for (const QString &folder : folders)
             QDir(folder).removeRecursively();
     }).detach();

@@ -1,6 +1,8 @@
 #include "Browser/Browser.h"
 #include "Browser/BrowserBridge.h"
+#include "Browser/BrowserProfiles.h"
 #include "LocalServer.h"
+#include "Platform/ThisProgram.h"
 #include "Screen.h"
 #include "Sessions/Sessions.h"
 
@@ -158,6 +160,17 @@ TEST_F(BrowserTest, LoginsStayInTheirWorkspace)
     open();
     go(at("mail", "/who"));
     EXPECT_EQ(words(), "nobody");
+}
+
+TEST_F(BrowserTest, ADeletedWorkspaceLeavesNoLogin)
+{
+    go(at("mail", "/login"));
+    close();
+    const QDir kept(ThisProgram::webFolder() + '/' + BrowserProfiles::name(place.handle));
+    ASSERT_FALSE(kept.isEmpty());
+    BrowserProfiles::remove(place.handle);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !kept.exists(); }));
+    open();
 }
 
 TEST_F(BrowserTest, AHostilePageGetsNothing)
