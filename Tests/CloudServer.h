@@ -105,6 +105,7 @@ public:
     std::chrono::milliseconds pace{0}; // between the words of a reply
     std::chrono::milliseconds delay{0}; // of each answer
     std::chrono::seconds pictureTime{0}; // until a picture is finished; while it isn't, it is `reserved`
+    bool repeatsRefresh = false; // gives the same tokens again to whoever has lost them
     std::function<void(const Letter &)> onLetter{};
     std::function<void(const Charge &)> onCharge{};
 
@@ -120,6 +121,7 @@ private:
         QString email, account, refresh, device{};
         QSet<QString> spent{};
         QMap<QString, qint64> access{}; // until when
+        QPair<QString, Json> last{}; // the token that was spent last, and what came for it
     };
     struct Sent { // a code
         QString email, code, about;
@@ -188,11 +190,12 @@ private:
         const QString refresh = isSandbox() ? values.rotation + "test_"
             : isProduction()                ? values.productionRotation
                                             : values.memberRotation + "test_";
-        signIn.spent.insert(signIn.refresh);
+        const QString spent = signIn.refresh, token = access + random(32);
+        signIn.spent.insert(spent);
         signIn.refresh = refresh + random(32);
-        const QString token = access + random(32);
         signIn.access[token] = now() + tokenLife.count();
-        return {{"access", token}, {"refresh", signIn.refresh}, {"expires_in", tokenLife.count()}};
+        signIn.last = {spent, Json{{"access", token}, {"refresh", signIn.refresh}, {"expires_in", tokenLife.count()}}};
+        return signIn.last.second;
     }
 
     Json sendCode(const QString &email, const QString &about, int digits = 8)
@@ -452,6 +455,8 @@ private:
             require(found != signIns_.end(), 401);
             if (step == "refresh" && found->refresh == token)
                 return renew(*found);
+            if (step == "refresh" && repeatsRefresh && found->last.first == token)
+                return found->last.second;
             signIns_.erase(found); // one that comes twice was stolen
             require(step == "revoke", 401);
             return Json::object();

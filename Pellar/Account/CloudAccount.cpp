@@ -70,6 +70,11 @@ CloudAccount::CloudAccount(std::shared_ptr<CloudSession> session, std::shared_pt
             if (state == Qt::ApplicationActive && studio()->billingVisit)
                 checkBilling(BillingTrigger::Foreground);
         });
+    if (qApp)
+        connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+            if (session_)
+                session_->finishExchange(3s);
+        });
     again_.setInterval(1min);
     again_.callOnTimeout(this, &CloudAccount::askAgain);
 }
@@ -85,7 +90,9 @@ void CloudAccount::useStudio(const std::optional<QString> &owner)
     looking_ = {};
     isLooking_ = looksAgain_ = false;
     billing_ = {};
+    const QString typed = owner && studio_ ? studio_->prompt() : QString(); // when the last sign-in ended by itself
     studio_.reset(new CloudStudio(owner, session_ ? std::optional(session_->sandboxPort()) : std::nullopt, DataFolder::path()));
+    studio_->set_prompt(typed);
     connect(studio(), &CloudStudio::catalogChanged, this, &CloudAccount::syncModels);
     emit studioChanged();
 }

@@ -333,7 +333,7 @@ QString CloudAccount::sentence(const CloudFailure &failure) const
 
 void CloudAccount::report(const CloudFailure &failure, const Action &action)
 {
-    const QString sentence = this->sentence(failure);
+    const QString sentence = this->sentence(failure), typed = studio()->prompt();
     const bool asksWho = std::holds_alternative<Action::Resume>(action.what) || std::holds_alternative<Action::Reload>(action.what);
     switch (failure.reason) {
     case CloudFailure::Expired:
@@ -358,6 +358,8 @@ void CloudAccount::report(const CloudFailure &failure, const Action &action)
         break;
     }
     set_problem(sentence);
+    if (failure.reason != CloudFailure::LocalSignOut)
+        studio()->set_prompt(typed); // the next sign-in finds it
 
     const bool mayTryAgain = failure.reason == CloudFailure::WrongCode || failure.reason == CloudFailure::RateLimited;
     if (isAnswer(action) && page() == Page::Challenge && !mayTryAgain) {

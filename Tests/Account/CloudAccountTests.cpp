@@ -204,6 +204,16 @@ TEST_F(CloudAccountTest, SaysWhatToDoWhenTheSignInCannotBeTakenUp)
     ASSERT_TRUE(settles());
     EXPECT_EQ(account->page(), Page::Account);
 
+    ASSERT_TRUE(QTest::qWaitFor([&] { return account->studio()->catalog().has_value(); }));
+    account->studio()->set_prompt("A fox");
+    cloud.pass(2h);
+    account->generate();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->page(), Page::Email);
+    EXPECT_EQ(account->problem(), "Your session ended. Sign in again.");
+    EXPECT_EQ(account->studio()->prompt(), "A fox");
+
+    kept->token = cloud.member("ada@mail.test");
     kept->isLocked = true;
     begin();
     account->start();

@@ -100,7 +100,7 @@ TEST(CloudSession, OutlivesOutagesNightsAndStops)
     computer.kept->token = first;
     // What isn't the service's own no leaves the sign-in as it is.
     for (const Trouble trouble : {Trouble::Cut, Trouble::Broken, Trouble::Busy, Trouble::Moved}) {
-        cloud.upset("POST auth", trouble);
+        cloud.upset("POST auth", trouble, trouble == Trouble::Cut ? 2 : 1); // then it is asked twice
         EXPECT_TRUE(reason([&] { computer.session->perform({Action::Resume()}); }));
         EXPECT_EQ(reason([&] { computer.session->perform({Action::Devices()}); }), Reason::Expired);
         EXPECT_EQ(computer.kept->token, first);
@@ -218,6 +218,20 @@ TEST(CloudSession, RefreshesOnceForAllAndStopsNoRefreshHalfway)
         agent.get();
     EXPECT_EQ(refreshes(), 1);
     EXPECT_EQ(std::get<CloudStep>(session->perform({Action::Resume()}).what).kind, CloudStep::Kind::Member);
+}
+
+TEST(CloudSession, SurvivesALostRefreshWhereTheServiceAllowsIt)
+{
+    CloudServer cloud;
+    for (const bool repeats : {true, false}) {
+        cloud.repeatsRefresh = repeats;
+        const Computer computer(cloud);
+        computer.kept->token = cloud.member("ada@mail.test");
+        cloud.upset("POST auth", Trouble::Lost);
+        EXPECT_EQ(reason([&] { computer.session->perform({Action::Resume()}); }), repeats ? std::nullopt : std::optional(Reason::Expired));
+        EXPECT_EQ(computer.kept->token.has_value(), repeats);
+        EXPECT_EQ(computer.stands(), repeats ? CloudStep::Kind::Member : CloudStep::Kind::SignedOut);
+    }
 }
 
 // One turn of an agent with a tool.

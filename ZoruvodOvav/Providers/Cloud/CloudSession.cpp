@@ -5,6 +5,7 @@
 #include "Providers/Cloud/CloudValues.h"
 
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QSysInfo>
 
 using namespace std::chrono_literals;
@@ -57,6 +58,13 @@ void CloudSession::setRestorationDeadline(const std::optional<QString> &deadline
 {
     const std::lock_guard lock(mutex_);
     restorationDeadline_ = deadline;
+}
+
+void CloudSession::finishExchange(BootClock::duration patience)
+{
+    std::unique_lock lock(mutex_);
+    waitUntil(
+        lock, exchanged_, [this] { return !isExchanging_; }, BootClock::now() + patience);
 }
 
 template <class Work>
@@ -183,8 +191,24 @@ void CloudSession::rotate(const QString &token)
     if (token.startsWith(values.memberRotation) != privateMembership() ||
         token.startsWith(values.productionRotation) != client_.isProduction())
         refuse();
+    const auto mark = [this](bool isExchanging) {
+        const std::lock_guard lock(mutex_);
+        isExchanging_ = isExchanging;
+        exchanged_.notify_all();
+    };
+    mark(true);
+    const auto end = qScopeGuard([&] { mark(false); });
     credentials_->replace(token); // shows that the next one can be kept too: this one is worth nothing once it was used
-    const HTTPResponse response = client_.send(client_.makeRequest("POST", "auth", Json{{"op", "refresh"}, {"refresh", token}}, {}));
+    const HTTPRequest request = client_.makeRequest("POST", "auth", Json{{"op", "refresh"}, {"refresh", token}}, {});
+    const HTTPResponse response = [&] {
+        try {
+            return client_.send(request);
+        } catch (const CloudFailure &failure) {
+            if (failure.reason != CloudFailure::Unavailable)
+                throw;
+            return client_.send(request); // the next token may be in an answer that was lost: if the service gives it again, then at once
+        }
+    }();
     const bool wasTooSlowOrBusy = response.status == 408 || response.status == 429;
     if (response.status >= 400 && response.status <= 499 && !wasTooSlowOrBusy)
         refuse();

@@ -101,6 +101,9 @@ public:
     // Throws `CloudFailure`, or `Cancelled`.
     Result perform(const Action &action);
 
+    // For the end of the program: waits while a token is being exchanged, since the sign-in would be lost with the next one.
+    void finishExchange(BootClock::duration patience);
+
     static bool validHandle(const QString &handle);
 
     const QUrl &address() const { return client_.address(); }
@@ -169,6 +172,8 @@ private:
     QString confirmation_;
     CloudFlow flow_;
     std::optional<Pending> challenge_;
-    mutable std::mutex mutex_;
+    mutable std::mutex mutex_; // guards what follows
     std::optional<QString> restorationDeadline_;
+    bool isExchanging_ = false;
+    std::condition_variable_any exchanged_;
 };
