@@ -100,6 +100,19 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
     Workspaces::remove(film, DataFolder::path());
 }
 
+TEST_F(ClipTools, AreNotOrderedTwiceWithoutAnybodysDecision)
+{
+    vendors.upset("POST /xai/", Trouble::Silent, 1);
+    Task cut([&] { return call("generate_video", clip); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return vendors.book().size() == 1; }));
+    RunningWork::end(workspace.folder); // as when the program is killed before it has the order's ID
+    const QString told = call("generate_video", clip).text;
+    EXPECT_TRUE(told.startsWith("Nothing was ordered now. " + path("clips/01.mp4") + " was ordered before")) << qPrintable(told);
+    EXPECT_EQ(vendors.book().size(), 1);
+    EXPECT_TRUE(call("generate_video", clip).text.startsWith("Saved "));
+    EXPECT_EQ(vendors.book().size(), 2);
+}
+
 TEST_F(ClipTools, AreSavedAndCountedWhenThereIsRoomAgain)
 {
     vendors.secondsForAClip = 0.5;

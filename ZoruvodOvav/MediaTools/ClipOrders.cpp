@@ -301,6 +301,7 @@ PaidWork::Result ClipOrders::get(const VideoPlan &plan, const ToolContext &conte
             orders.removeIf([&](const Order &earlier) { return earlier.call == call; }); // it has its answer
             orders.append(order);
         });
+        work.setTaken();
         return fetch(order, key, work);
     };
     return PaidWork::run(work, context, &oneAtATime);

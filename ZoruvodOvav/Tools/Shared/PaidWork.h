@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Gate.h"
+#include "Tools/Shared/OrderNote.h"
 #include "Tools/ToolContext.h"
 #include "Tools/ToolOutput.h"
 
@@ -40,6 +41,8 @@ public:
     // For a client's `onRetry`, which hears of each pause at its beginning and at its end. The vendor has taken nothing yet: when nobody
     // waits by then, nothing is ordered any more.
     std::function<void(const QString &)> retries();
+    // The vendor has taken the order, and it is known how to get what was made: also to the next run of the program.
+    void setTaken() { note_->remove(); }
 
 private:
     PaidWork(const Order &order, int waiting) : order_(order), waiting_(waiting) { }
@@ -52,6 +55,7 @@ private:
     QString place(const Made &made);
     QString leave();
 
+    std::optional<OrderNote> note_; // until what was ordered is safe
     std::mutex mutex_; // guards what follows
     std::condition_variable_any changed_;
     Order order_;
