@@ -131,6 +131,15 @@ TEST_F(Dives, LeaveWhatOthersKnewAsItWas)
     EXPECT_EQ(dived(), QStringList());
     take("digest plan.json BUNDLE.md before.json");
     EXPECT_TRUE(file("BUNDLE.md").contains("This dive added 3 documents to the 2 the bundle had. "));
+
+    // When it is reopened, what they have done by then is as it was, and the dive's own documents are still its own.
+    put("later.md", "---\ntype: Note\n---\nLater");
+    dive = Creations::goBack("plan", dive, *blueprint);
+    EXPECT_EQ(dived(), QStringList());
+    take("inventory plan.json before.json");
+    EXPECT_EQ(found("planned plan.json before.json"), QStringList());
+    put("later.md", "Changed");
+    EXPECT_TRUE(dived().value(0).startsWith("later was in the bundle before this dive and has been changed"));
 }
 
 TEST_F(Dives, AreSentBackWithWhatTheirDocumentsLack)

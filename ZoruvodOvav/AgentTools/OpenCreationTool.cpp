@@ -1,6 +1,7 @@
 #include "AgentTools/OpenCreationTool.h"
 
 #include "Creations/CreationBrief.h"
+#include "Creations/FinishStage.h"
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/Shared/TaskTools.h"
 
@@ -36,7 +37,7 @@ ToolOutput OpenCreationTool::run(const QString &input, const ToolContext &contex
     auto [creation, blueprint] = std::get<CreationTools::Found>(found);
     Creations::savePoint("Changes before this session", creation, CreationTools::author(context));
     if (!fields["reopen"].isEmpty())
-        creation = Creations::reopen(fields["reopen"], creation, blueprint);
+        creation = Creations::goBack(fields["reopen"], creation, blueprint);
 
     const auto more = CreationTools::resolve(CreationTools::list(input, "uses"), creation.handle, context);
     if (const auto *refusal = std::get_if<ToolOutput>(&more))

@@ -288,6 +288,16 @@ Creations::Rebuilt Creations::rebuild(const Creation &creation, const Blueprint 
     return {all, work.replaced};
 }
 
+Creation Creations::goBack(const QString &stage, const Creation &creation, const Blueprint &blueprint)
+{
+    if (!creation.currentStage(blueprint))
+        for (const Stage &each : blueprint.stages)
+            for (const QString &line : each.build)
+                if (const std::optional<QString> file = StageSteps::renew(StageSteps::read(line), creation))
+                    BuiltFiles::note({}, BuiltFiles::contents({*file}, creation), creation);
+    return reopen(stage, creation, blueprint);
+}
+
 QStringList Creations::changedFiles(const Creation &creation)
 {
     QStringList files = Git::changedFiles(creation.folder);

@@ -41,6 +41,10 @@ struct Rebuilt {
 };
 Rebuilt rebuild(const Creation &creation, const Blueprint &blueprint, const StageQuestions &questions);
 
+// Makes a stage and all later ones unfinished again. What others have done since the creation was finished is nothing that its checks hold
+// against it.
+Creation goBack(const QString &stage, const Creation &creation, const Blueprint &blueprint);
+
 // Since the last save point.
 QStringList changedFiles(const Creation &creation);
 

@@ -18,4 +18,8 @@ StageStep read(const QString &line);
 // Takes one that is no command and installs nothing. Fails with a sentence.
 void take(const StageStep &step, const Creation &creation);
 
+// For a finished creation that is about to be reopened: notes anew what the step has noted of things that others go on with. Gives the
+// file; most steps have none.
+std::optional<QString> renew(const StageStep &step, const Creation &creation);
+
 }

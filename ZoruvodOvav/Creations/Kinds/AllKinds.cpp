@@ -96,7 +96,7 @@ const AllKinds::Step *AllKinds::step(const QString &word)
         // Connectors
         {.word = "install", .paths = 1, .installs = ExtensionKit::Kind::Connector},
         // Deep dives
-        {"inventory", 2, DeepDive::takeInventory},
+        {.word = "inventory", .paths = 2, .work = DeepDive::takeInventory, .renew = DeepDive::renewInventory},
         {"bibliography", 2, DeepDive::listSources},
         {.word = "digest", .paths = 3, .work = DeepDive::digest, .makes = 1},
         // Films

@@ -20,6 +20,7 @@ struct Step {
     bool makesFile = false; // that a person takes away. Such a line is never a command, and may have more words
     std::optional<qsizetype> makes{}; // which of the files; the last when nothing is said
     std::optional<ExtensionKit::Kind> installs{}; // with the user's word, in place of the work
+    void (*renew)(const StageStep &step, const Creation &creation) = nullptr; // when a finished creation is reopened
 };
 const Step *step(const QString &word);
 

@@ -14,6 +14,7 @@ QStringList checkBundle(const StageCheck &check, const Creation &creation); // w
 
 // Steps of stages. They do nothing without a plan that names a bundle.
 void takeInventory(const StageStep &step, const Creation &creation); // what the bundle holds before the dive, once
+void renewInventory(const StageStep &step, const Creation &creation); // what others have done since the dive was finished isn't its fault
 void listSources(const StageStep &step, const Creation &creation); // as a document of the bundle
 void digest(const StageStep &step, const Creation &creation); // the dive's documents in one text
 

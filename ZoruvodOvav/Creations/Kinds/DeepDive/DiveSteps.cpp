@@ -24,18 +24,46 @@ static std::optional<Json> objectIn(const QString &name, const QString &folder)
     }
 }
 
+// `own` are documents that the bundle has from the dive, in small letters.
+static void writeInventory(const KnowledgeBundle &bundle, const QSet<QString> &own, const QString &to)
+{
+    Json documents = Json::object(), assets = Json::array();
+    for (const Knowledge::DocumentFile &file : Knowledge::files(bundle))
+        if (!own.contains(file.id.toLower()))
+            documents[file.id.toStdString()] = DeepDive::fingerprint(file.path);
+    for (const KnowledgeAsset &asset : Knowledge::assets(bundle))
+        assets.push_back(asset.name);
+    Files::write(to, JsonText::pretty({{"bundle", bundle.key()}, {"documents", documents}, {"assets", assets}}));
+}
+
+static std::optional<KnowledgeBundle> bundleIn(const QString &plan, const Creation &creation)
+{
+    return DeepDive::bundleOf(objectIn(plan, creation.folder).value_or(Json()));
+}
+
+static bool isOf(const KnowledgeBundle &bundle, const QString &inventory, const Creation &creation)
+{
+    return text(objectIn(inventory, creation.folder).value_or(Json()), "bundle") == bundle.key();
+}
+
 void DeepDive::takeInventory(const StageStep &step, const Creation &creation)
 {
-    const QString &plan = step.words[0], &to = step.words[1];
-    const std::optional<KnowledgeBundle> bundle = bundleOf(objectIn(plan, creation.folder).value_or(Json()));
-    if (!bundle || text(objectIn(to, creation.folder).value_or(Json()), "bundle") == bundle->key())
-        return; // the first one stays: the dive has changed the bundle since
-    Json documents = Json::object(), assets = Json::array();
-    for (const Knowledge::DocumentFile &file : Knowledge::files(*bundle))
-        documents[file.id.toStdString()] = fingerprint(file.path);
-    for (const KnowledgeAsset &asset : Knowledge::assets(*bundle))
-        assets.push_back(asset.name);
-    Files::write(creation.folder + '/' + to, JsonText::pretty({{"bundle", bundle->key()}, {"documents", documents}, {"assets", assets}}));
+    const std::optional<KnowledgeBundle> bundle = bundleIn(step.words[0], creation);
+    if (bundle && !isOf(*bundle, step.words[1], creation)) // else the first one stays: the dive has changed the bundle since
+        writeInventory(*bundle, {}, creation.folder + '/' + step.words[1]);
+}
+
+void DeepDive::renewInventory(const StageStep &step, const Creation &creation)
+{
+    const std::optional<KnowledgeBundle> bundle = bundleIn(step.words[0], creation);
+    if (!bundle || !isOf(*bundle, step.words[1], creation))
+        return;
+    QSet<QString> own(reviewDocuments.begin(), reviewDocuments.end());
+    for (const Planned &document : planned(*objectIn(step.words[0], creation.folder)))
+        own.insert(document.name.toLower());
+    for (const QString &old : inventory(step.words[1], creation.folder).value_or(Inventory()).documents.keys())
+        own.remove(old.toLower());
+    writeInventory(*bundle, own, creation.folder + '/' + step.words[1]);
 }
 
 // What the dive did to the bundle, in a sentence.
