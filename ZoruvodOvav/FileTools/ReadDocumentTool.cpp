@@ -3,10 +3,14 @@
 #include "Formats/Documents/DocumentText.h"
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
+#include "Platform/Wait.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <mutex>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 static constexpr qint64 window = 60'000;
 
@@ -33,33 +37,61 @@ struct Document {
     qint64 count = 0; // of characters
 };
 
+// The last document is kept as read for a while: whoever reads on in a long one doesn't wait for all of it again.
+class LastDocument {
+public:
+    std::shared_ptr<const Document> read(const QString &path);
+
+private:
+    void letGo();
+
+    std::mutex mutex_;
+    std::tuple<QString, QDateTime, qint64> place_;
+    std::shared_ptr<const Document> last_;
+    BootClock::time_point used_;
+};
+
 }
 
-// The last document is kept as read: whoever reads on in a long one doesn't wait for all of it again.
-static std::shared_ptr<const Document> read(const QString &path)
+std::shared_ptr<const Document> LastDocument::read(const QString &path)
 {
-    static std::mutex mutex;
-    static std::tuple<QString, QDateTime, qint64> place;
-    static std::shared_ptr<const Document> last;
     const QFileInfo info(path);
     const auto asked = std::tuple(path, info.lastModified(), info.size());
     {
-        const std::lock_guard lock(mutex);
-        if (last && info.isFile() && place == asked)
-            return last;
+        const std::lock_guard lock(mutex_);
+        used_ = BootClock::now();
+        if (last_ && info.isFile() && place_ == asked)
+            return last_;
     }
     Document document{.text = DocumentText::text(path)};
     document.count = Text::count(document.text.text);
     const auto read = std::make_shared<const Document>(std::move(document));
-    const std::lock_guard lock(mutex);
-    place = asked;
-    return last = read;
+    const std::lock_guard lock(mutex_);
+    if (!last_)
+        std::thread([this] { letGo(); }).detach();
+    place_ = asked;
+    used_ = BootClock::now();
+    return last_ = read;
+}
+
+// When nobody has read in it for ten minutes.
+void LastDocument::letGo()
+{
+    while (true) {
+        sleepFor(1min);
+        const std::lock_guard lock(mutex_);
+        if (BootClock::now() - used_ < 10min)
+            continue;
+        last_.reset();
+        return;
+    }
 }
 
 ToolOutput ReadDocumentTool::run(const QString &input, const ToolContext &context) const
 {
     const QString path = FileTool::judgedPath(input, context);
-    const std::shared_ptr<const Document> document = read(path);
+    static auto &last = *new LastDocument; // never destroyed: a thread looks after it
+    const std::shared_ptr<const Document> document = last.read(path);
     const qint64 count = document->count, asked = JsonObject::integer(FileTool::fields(input), "from").value_or(0);
     const qint64 start = std::max<qint64>(asked, 0);
     if (asked >= std::max<qint64>(count, 1))
