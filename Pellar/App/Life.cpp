@@ -6,6 +6,7 @@
 #include "Activity/RoutineHost.h"
 #include "App/LauncherEntry.h"
 #include "Assembly/AllTools.h"
+#include "Browser/BrowserWindows.h"
 #include "Connectors/MCP/MCP.h"
 #include "Creations/Services.h"
 #include "Inbox/ChiefDesk.h"
@@ -52,7 +53,7 @@ void Life::begin()
     QObject::connect(&Summons::shared(), &Summons::askedChanged, window_.get(), [this] { window_->come(); });
     QObject::connect(&instance_, &Instance::asked, window_.get(), [this](const QByteArray &wish) {
         if (wish == "quit")
-            QApplication::exit();
+            Quitting::quit();
         else
             window_->come();
     });
@@ -70,7 +71,7 @@ void Life::settle()
     QApplication::setWindowIcon(QIcon(":/Pellar/Shared/Pellar.svg"));
     menu_ = std::make_unique<MainMenu>();
     QObject::connect(menu_.get(), &MainMenu::opened, window_.get(), [this] { window_->come(); });
-    QObject::connect(menu_.get(), &MainMenu::quit, qApp, [] { QApplication::exit(); });
+    QObject::connect(menu_.get(), &MainMenu::quit, qApp, Quitting::quit);
     QObject::connect(window_->rootObject(), SIGNAL(menuWanted()), menu_.get(), SLOT(openAtPointer()));
     item_ = std::make_unique<StatusItem>(*menu_);
     LauncherEntry::keep();
@@ -101,6 +102,7 @@ void Life::beginUpdates()
 {
     UpdateManager &updates = UpdateManager::shared();
     updates.tell = Notices::show;
+    updates.leave = [](const std::function<void()> &then) { BrowserWindows::shared().leave(then); };
     updates.restore();
     if (!updates.hasStagedUpdate() || QApplication::arguments().contains("--skip-update-install")) {
         updates.start();

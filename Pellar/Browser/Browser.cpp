@@ -61,6 +61,7 @@ void Browser::close(BrowserTab *tab)
     const qsizetype at = tabs().indexOf(tab);
     if (at < 0)
         return;
+    const bool isLeft = tab->isLeaving() && this->tab() == tab;
     tab->stop();
     if (tabs_.rows().size() == 1)
         open();
@@ -69,6 +70,8 @@ void Browser::close(BrowserTab *tab)
     tabs_.remove(at);
     tab->endPage();
     tab->deleteLater();
+    if (isLeft)
+        emit left();
 }
 
 void Browser::goTo(const QUrl &url)

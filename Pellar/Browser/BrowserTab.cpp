@@ -47,6 +47,7 @@ bool BrowserTab::isEmpty() const
 // A page that waits for an answer goes nowhere.
 void BrowserTab::dismiss()
 {
+    isLeaving_ = false;
     if (!question())
         return;
     set_question({});
@@ -107,10 +108,43 @@ void BrowserTab::answer(bool agrees)
 {
     if (!question())
         return;
-    if (question()->isAboutLeaving && !agrees)
+    const bool isAboutLeaving = question()->isAboutLeaving;
+    if (isAboutLeaving && !agrees)
         ++refusals_;
     set_question({});
     emit answered(agrees);
+    if (isAboutLeaving && isLeaving_ && agrees)
+        close(); // whatever the page does meanwhile
+    isLeaving_ = isLeaving_ && agrees;
+}
+
+void BrowserTab::leave()
+{
+    if (isLeaving_ && question())
+        browser_.show(this);
+    if (isLeaving_)
+        return;
+    dismiss();
+    isLeaving_ = true;
+    if (!page_ || !isPageThere_ || BrowserAddress::isBlank(url()))
+        return close();
+    emit closeWanted();
+    QTimer::singleShot(2s, this, [this] { // the page is too busy to answer
+        if (isLeaving_ && !(question() && question()->isAboutLeaving))
+            close();
+    });
+}
+
+void BrowserTab::askForWords(const std::function<void(bool hasWords)> &then)
+{
+    // What the engine does before it leaves a page, without leaving it.
+    static const QString script = R"((() => {
+        const event = document.createEvent('BeforeUnloadEvent')
+        event.initEvent('beforeunload', false, true)
+        dispatchEvent(event)
+        return navigator.userActivation.hasBeenActive && (event.defaultPrevented || event.returnValue !== '')
+    })())";
+    run(script, [then](const QVariant &hasWords) { then(hasWords.toBool()); });
 }
 
 void BrowserTab::run(const QString &script, const Then &then)
@@ -233,6 +267,8 @@ void BrowserTab::ask(const QUrl &whose, const QString &words, bool hasChoice)
 
 void BrowserTab::askToLeave()
 {
+    if (isLeaving_)
+        browser_.show(this);
     set_question(
         PageQuestion{.title = "Leave this page?", .words = "What you wrote there may be lost.", .hasChoice = true, .isAboutLeaving = true});
 }

@@ -64,6 +64,11 @@ public:
     Q_INVOKABLE void goBack() { step(-1); }
     Q_INVOKABLE void goForward() { step(1); }
     Q_INVOKABLE void answer(bool agrees);
+    // Closes it, unless the page holds words that nobody has kept and the user wants to stay there.
+    Q_INVOKABLE void leave();
+    bool isLeaving() const { return isLeaving_; }
+    // Whether it holds such words. `then` may never be called: some pages are too busy to tell.
+    void askForWords(const std::function<void(bool hasWords)> &then);
     int refusals() const { return refusals_; } // how often the user has stayed on a page that was to be left
 
     // Runs a script where the page doesn't notice. `then` is called once: with what it returned, or with nothing when the tab is closed first.
@@ -77,6 +82,7 @@ public:
     Q_SIGNAL void reloadWanted();
     Q_SIGNAL void stopWanted();
     Q_SIGNAL void stepWanted(int step);
+    Q_SIGNAL void closeWanted();
     Q_SIGNAL void answered(bool agrees);
     Q_SIGNAL void scriptWanted(int number, const QString &script);
     Q_SIGNAL void pictureWanted(int number, int width);
@@ -117,6 +123,7 @@ private:
     QTimer patience_; // with a server that says nothing
     bool isPageThere_ = true; // behind the trouble
     bool mayOpen_ = false;
+    bool isLeaving_ = false; // as soon as the page lets go
     int refusals_ = 0;
     int asked_ = 0;
     QHash<int, Then> awaited_; // by number

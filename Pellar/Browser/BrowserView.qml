@@ -25,8 +25,9 @@ WindowFrame {
         turn()
     }
     function close(tab: BrowserTab) {
-        browser.close(tab)
-        turn()
+        tab.leave()
+        if (tab !== browser.tab)
+            turn()
     }
     function go(link: url) {
         browser.goTo(link)
@@ -40,6 +41,7 @@ WindowFrame {
         turn()
     }
 
+    Connections { target: view.browser; function onLeft() { view.turn() } }
     Component { id: stores; WebPage.Store { } }
 
     Shortcut { sequence: "Ctrl+T"; onActivated: view.open("") }

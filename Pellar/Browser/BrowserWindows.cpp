@@ -1,8 +1,14 @@
 #include "Browser/BrowserWindows.h"
 
 #include "Browser/BrowserProfiles.h"
+#include "Platform/Text.h"
 
 #include <QCoreApplication>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimer>
+
+using namespace std::chrono_literals;
 
 BrowserWindows &BrowserWindows::shared()
 {
@@ -37,6 +43,53 @@ bool BrowserWindows::comeForward(const Conversation *chat)
             return true;
         }
     return false;
+}
+
+// One question for all of them.
+static void askToLeave(const QStringList &pages, const std::function<void()> &then)
+{
+    static QPointer<QMessageBox> box;
+    delete box;
+    box = new QMessageBox(QMessageBox::Warning, "Pellar", "Quit Pellar?");
+    box->setInformativeText("What you wrote in " + Text::andList(pages) + " may be lost.");
+    const QPushButton *quit = box->addButton("Quit", QMessageBox::DestructiveRole);
+    box->setDefaultButton(box->addButton("Cancel", QMessageBox::RejectRole));
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(box, &QMessageBox::finished, box, [quit, then] {
+        if (box->clickedButton() == quit)
+            then();
+    });
+    box->open();
+}
+
+void BrowserWindows::leave(const std::function<void()> &then)
+{
+    struct Look {
+        QStringList pages{};
+        qsizetype awaited = 0;
+        bool isOver = false;
+    };
+    const auto look = std::make_shared<Look>();
+    const auto goOn = [look, then] {
+        if (!std::exchange(look->isOver, true))
+            look->pages.isEmpty() ? then() : askToLeave(look->pages, then);
+    };
+    QList<BrowserTab *> tabs;
+    for (const Browser *browser : browsers_)
+        tabs += browser->tabs();
+    tabs.removeIf([](const BrowserTab *tab) { return tab->isEmpty(); });
+    look->awaited = tabs.size();
+    for (BrowserTab *tab : tabs)
+        tab->askForWords([look, goOn, name = tab->name()](bool hasWords) {
+            if (hasWords)
+                look->pages.append("“" + name + "”");
+            if (--look->awaited == 0)
+                goOn();
+        });
+    if (tabs.isEmpty())
+        goOn();
+    else
+        QTimer::singleShot(1s, this, goOn); // no page holds the user up
 }
 
 // The window is on its way out, and goes before what it shows.

@@ -17,6 +17,9 @@ public:
     // The browser that this chat stands beside, with the chat in sight; false when it stands beside none.
     bool comeForward(const Conversation *chat);
 
+    // Before the program ends at the user's wish: goes on at once, or after a question where pages hold words that nobody has kept.
+    void leave(const std::function<void()> &then);
+
 private:
     BrowserWindows();
 

@@ -116,6 +116,7 @@ WebEngineView {
         function onReloadWanted() { page.reload() }
         function onStopWanted() { page.stop() }
         function onStepWanted(step) { page.goBackOrForward(step) }
+        function onCloseWanted() { page.triggerWebAction(WebEngineView.RequestClose) }
         function onAnswered(agrees) {
             const asked = page.asking
             page.asking = null

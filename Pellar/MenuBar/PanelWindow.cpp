@@ -2,6 +2,7 @@
 
 #include "MenuBar/PanelPlace.h"
 #include "Kit/X11.h"
+#include "Settings/Quitting.h"
 
 #include <QCursor>
 #include <QDrag>
@@ -129,6 +130,6 @@ bool PanelWindow::eventFilter(QObject *object, QEvent *event)
         !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Quit))
         return Window::eventFilter(object, event);
     event->accept();
-    QCoreApplication::exit();
+    Quitting::quit();
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "AIs/Keys/AppKeys.h"
 #include "Account/CloudKeychain.h"
+#include "Browser/BrowserWindows.h"
 #include "Connectors/MCP/MCP.h"
 #include "PellarUpdater/UpdateValidator.h"
 #include "Platform/DataFolder.h"
@@ -20,6 +21,11 @@
 
 static const char request[] = "PELLAR_RESET";
 
+void Quitting::quit()
+{
+    BrowserWindows::shared().leave([] { QCoreApplication::exit(); });
+}
+
 void Quitting::restart(bool resetting, Outcome *outcome)
 {
     static Errand starting; // it goes on when the page that asked for it is left
@@ -27,7 +33,8 @@ void Quitting::restart(bool resetting, Outcome *outcome)
         start(program, resetting);
         MainThread::later([] { QCoreApplication::exit(); });
     };
-    starting = Errand(work, Outcome::await<void>(outcome));
+    BrowserWindows::shared().leave(
+        [work, outcome = QPointer(outcome)] { starting = Errand(work, Outcome::await<void>(outcome)); });
 }
 
 void Quitting::start(const QString &program, bool resetting)

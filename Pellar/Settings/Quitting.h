@@ -4,10 +4,13 @@
 
 #include <optional>
 
-// How the program is started again, with its data or without.
+// How the program is ended, and started again with its data or without.
 namespace Quitting {
 
-// Starts it anew and ends this one. When it can't start any more, this one goes on.
+// At the user's wish. They are asked first where web pages hold words that nobody has kept.
+void quit();
+
+// The same, and starts it anew. When it can't start any more, this one goes on.
 void restart(bool resetting, Outcome *outcome);
 
 // Starts a build of it, which finds in PELLAR_RESET whether it is to forget everything first. Fails when that build can't run.

@@ -5,7 +5,6 @@
 #include "Settings/Quitting.h"
 #include "Shared/About.h"
 
-#include <QCoreApplication>
 #include <QSystemTrayIcon>
 
 QString RunningProgram::version()
@@ -28,7 +27,7 @@ QString RunningProgram::staying()
 
 void RunningProgram::quit()
 {
-    QCoreApplication::exit();
+    Quitting::quit();
 }
 
 void RunningProgram::restart(bool resetting, Outcome *outcome)

@@ -215,6 +215,11 @@ void UpdateManager::stage(const UpdateManifest &manifest, const QString &archive
 
 void UpdateManager::restartToUpdate()
 {
+    leave([this] { install(); });
+}
+
+void UpdateManager::install()
+{
     if (!hasStagedUpdate() || isBusy())
         return;
     set_isBusy(true);

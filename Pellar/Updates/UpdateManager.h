@@ -46,6 +46,8 @@ public:
     const bool checksItself; // … and looks for updates unasked
 
     std::function<void()> quit; // ends the program
+    // Goes on when nothing would be lost with the program, or the user agrees.
+    std::function<void(const std::function<void()> &then)> leave = [](const std::function<void()> &then) { then(); };
     std::function<void(const QString &title, const QString &body)> tell = [](const QString &, const QString &) {};
 
     // Reads what an earlier run and the installer have left.
@@ -66,6 +68,7 @@ private:
     void take(const std::optional<UpdateManifest> &manifest, const UpdateStateDirectory &state);
     void download(const UpdateManifest &manifest, const UpdateStateDirectory &state);
     void stage(const UpdateManifest &manifest, const QString &archive, const UpdateStateDirectory &state);
+    void install();
     void launchInstaller(const UpdateStateDirectory &state);
     void conclude(const QString &result, const UpdateStateDirectory &state);
     void fail(const std::exception &error, const QString &status, const std::optional<UpdateStateDirectory> &state);

@@ -190,7 +190,8 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     const BrowserAnswer other = ask(Request::Open{.url = at("shop", "/next"), .tab = {}, .newTab = true});
     EXPECT_EQ(other.page->text, "Here");
     EXPECT_FALSE(screen->named("flood.test says"));
-    browser->close(flood);
+    flood->leave();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; }));
     QTest::qWait(300); // it would ask again
     EXPECT_EQ(browser->tabs().size(), 1);
 }
@@ -242,6 +243,35 @@ TEST_F(BrowserTest, PagesAreLeftOnlyWhenTheUserAgrees)
     EXPECT_TRUE(ask(Request::Read()).text(0).contains("“Text” = Dear Ada"));
     QTimer::singleShot(1500, browser.get(), [&] { screen->press("OK"); });
     EXPECT_EQ(ask(Request::Open{.url = at("mail", "/next")}).page->title, "Next page");
+}
+
+TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
+{
+    pages["/letter"] = "<title>Letter</title><textarea oninput='onbeforeunload = () => 1'></textarea>";
+    go(at("mail", "/letter"));
+    const auto hasWords = [&] {
+        std::optional<bool> answer;
+        browser->tab()->askForWords([&](bool hasWords) { answer = hasWords; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }));
+        return *answer;
+    };
+    EXPECT_FALSE(hasWords());
+    const auto write = [&] {
+        QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+        screen->type("Dear Ada");
+        return hasWords();
+    };
+    ASSERT_TRUE(QTest::qWaitFor(write)); // the page may not be drawn yet
+    for (const auto &[answer, wait] : {std::pair("Cancel", 2200), std::pair("OK", 0)}) {
+        EXPECT_EQ(browser->tab()->title(), "Letter");
+        QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Leave this page?") != nullptr; }));
+        QTest::qWait(wait); // the page doesn't go by itself
+        screen->press(answer);
+        QTest::qWait(100);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->isEmpty(); }));
+    EXPECT_EQ(browser->tabs().size(), 1);
 }
 
 TEST_F(BrowserTest, WhatIsTypedStaysWhileAnAgentWorks)
