@@ -106,6 +106,7 @@ TEST_F(ClipTools, AreNotOrderedTwiceWithoutAnybodysDecision)
     Task cut([&] { return call("generate_video", clip); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return vendors.book().size() == 1; }));
     RunningWork::end(workspace.folder); // as when the program is killed before it has the order's ID
+    EXPECT_EQ(cut.get().text, "Stopped");
     const QString told = call("generate_video", clip).text;
     EXPECT_TRUE(told.startsWith("Nothing was ordered now. " + path("clips/01.mp4") + " was ordered before")) << qPrintable(told);
     EXPECT_EQ(vendors.book().size(), 1);
