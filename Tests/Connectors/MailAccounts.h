@@ -23,6 +23,7 @@ public:
         servers_.start("/usr/bin/python3", QStringList{sourcePath("Tests/Connectors/mailServers.py"), place_.path()} + sizes);
         while (!servers_.canReadLine() && servers_.waitForReadyRead(300'000)) { }
         const QByteArrayList ports = servers_.readLine().trimmed().split(' ');
+        port_ = QString::fromUtf8(ports.value(0));
         add("ann", "Work", port ? QByteArrayList(2, QByteArray::number(port)) : ports);
         add("bob", "Home", ports);
     }
@@ -34,6 +35,15 @@ public:
 
     // All that the server has sent, each with the addresses that it went to.
     QByteArray sent() const { return Files::read(place_.path() + "/sent").value_or(""); }
+
+    // A letter that comes into a mailbox of Ann's, with its head.
+    void receive(const QString &mailbox, const QByteArray &letter) const
+    {
+        const QString program =
+            "import imaplib, sys; server = imaplib.IMAP4('127.0.0.1', int(sys.argv[1])); server.login('ann', 'secret'); "
+            "server.append(sys.argv[2], None, None, sys.stdin.buffer.read())";
+        Programs::run({.program = "/usr/bin/python3", .arguments = {"-c", program, port_, mailbox}, .input = letter});
+    }
 
     static void setPassword(const QString &user, const QByteArray &password)
     {
@@ -62,4 +72,5 @@ private:
 
     const QTemporaryDir place_{"/tmp/mail-XXXXXX"}; // short, for the names of sockets
     QProcess servers_;
+    QString port_;
 };

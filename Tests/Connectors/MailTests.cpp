@@ -63,6 +63,33 @@ TEST(MailConnector, ReadsAndFilesLetters)
     });
 }
 
+// As people's mail programs write them.
+TEST(MailConnector, ReadsLettersInEveryForm)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        const QByteArray parts = "; boundary=x\n\n--x\nContent-Type: text/plain\n\n",
+                         page = "\n--x\nContent-Type: text/html\n\n<p>a page</p>\n--x--\n";
+        const std::pair<QByteArray, QString> letters[]{
+            {"text/plain; charset=iso-8859-1\n\n\x93It\x92s \x80"
+             "5\x94",
+                "“It’s €5”"},
+            {"text/plain; charset=us-ascii\n\nGrüße, 5 €", "Grüße, 5 €"},
+            {"text/plain; charset=utf-8\n\nGrüße \xff", "Grüße \uFFFD"},
+            {"text/plain; charset=shift_jis\n\n\x87\x40", "①"},
+            {"multipart/alternative" + parts + ' ' + page, "a page"},
+            {"multipart/alternative" + parts + "words" + page, "words"},
+            {"multipart/mixed" + parts + "<words>" + page, "<words>\n\na page"},
+        };
+        int number = 4;
+        for (const auto &[letter, text] : letters) {
+            accounts.receive("INBOX", "From: a@example.org\nContent-Type: " + letter);
+            const QString read = call("read_messages", {{"ids", {"Work / INBOX / " + QString::number(++number)}}}).text;
+            EXPECT_EQ(read.section("\n\n", 1), text) << letter.constData();
+        }
+    });
+}
+
 // What is known of it from the first listing counts only until a letter comes or goes.
 TEST(MailConnector, ListsALargeMailboxAsItIs)
 {

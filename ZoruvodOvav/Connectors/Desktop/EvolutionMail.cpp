@@ -238,7 +238,29 @@ static QStringList addressesIn(CamelInternetAddress *list)
     return addresses;
 }
 
-// The text of a part, whatever its character set.
+// Many letters name no character set, one that nobody knows, or a smaller one than they use.
+static QString decoded(const QByteArray &bytes, const char *charset)
+{
+    static const QHash<QByteArray, const char *> larger{
+        {"iso-8859-1", "CP1252"}, {"shift_jis", "CP932"}, {"euc-kr", "CP949"}, {"ks_c_5601-1987", "CP949"}};
+    const QByteArray name = QByteArray(charset).toLower();
+    const auto converter = [](const char *from) { return held(camel_mime_filter_charset_new(from, "UTF-8")); };
+    const bool isNamed = !QByteArrayList{"", "us-ascii", "utf-8", "utf8"}.contains(name);
+    auto filter = isNamed ? converter(larger.value(name, camel_iconv_charset_name(name.constData()))) : nullptr;
+    if (!filter) {
+        // A broken character or two are no reason to doubt the others.
+        const QString text = QString::fromUtf8(bytes);
+        const auto isForeign = [](QChar letter) { return letter.unicode() >= 0x80 && letter != QChar::ReplacementCharacter; };
+        if (!text.contains(QChar::ReplacementCharacter) || std::ranges::any_of(text, isForeign))
+            return text;
+        filter = converter("CP1252");
+    }
+    char *text = nullptr;
+    size_t size = 0, before = 0;
+    camel_mime_filter_complete(filter.get(), bytes.constData(), bytes.size(), 0, &text, &size, &before);
+    return QString::fromUtf8(text, size);
+}
+
 static QString textOf(CamelDataWrapper *content, const GLibWork &work)
 {
     const auto stream = held(g_memory_output_stream_new_resizable());
@@ -246,16 +268,14 @@ static QString textOf(CamelDataWrapper *content, const GLibWork &work)
         return camel_data_wrapper_decode_to_output_stream_sync(content, stream.get(), cancellable, error);
     });
     auto *memory = G_MEMORY_OUTPUT_STREAM(stream.get());
-    const auto *bytes = static_cast<const char *>(g_memory_output_stream_get_data(memory));
-    const gsize size = g_memory_output_stream_get_data_size(memory);
-    const char *charset = camel_content_type_param(camel_data_wrapper_get_mime_type_field(content), "charset");
-    gsize written = 0;
-    char *text = size ? g_convert_with_fallback(
-                            bytes, size, "UTF-8", charset ? camel_iconv_charset_name(charset) : "UTF-8", "?", nullptr, &written, nullptr)
-                      : nullptr;
-    const QString converted = text ? QString::fromUtf8(text, written) : QString::fromLatin1(bytes, size);
-    g_free(text);
-    return QString(converted).remove('\r');
+    const auto bytes = QByteArray::fromRawData(
+        static_cast<const char *>(g_memory_output_stream_get_data(memory)), g_memory_output_stream_get_data_size(memory));
+    return decoded(bytes, camel_content_type_param(camel_data_wrapper_get_mime_type_field(content), "charset")).remove('\r');
+}
+
+static QString asHTML(const QString &text, bool isHTML)
+{
+    return isHTML ? text : "<p>" + text.toHtmlEscaped().replace('\n', "<br>") + "</p>";
 }
 
 // What a person reads of a letter. Of several forms of the same text, the plain one.
@@ -268,7 +288,7 @@ static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
     const char *name = camel_mime_part_get_filename(part);
     CamelContentType *type = camel_data_wrapper_get_mime_type_field(content);
     if (name || (disposition && g_ascii_strcasecmp(disposition, "attachment") == 0)) {
-        letter.attachments.append(name ? QString::fromUtf8(name) : "a file");
+        letter.attachments.append(name ? QString::fromUtf8(name).simplified() : "a file");
         return;
     }
     if (CAMEL_IS_MULTIPART(content)) {
@@ -280,7 +300,7 @@ static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
             readPart(camel_multipart_get_part(parts, at), read, work);
             if (!isChoice)
                 letter = read;
-            else if (!read.text.isEmpty() && (best.text.isEmpty() || (best.isHTML && !read.isHTML)))
+            else if (!read.text.trimmed().isEmpty() && (best.text.isEmpty() || (best.isHTML && !read.isHTML)))
                 best = read;
         }
         if (isChoice)
@@ -290,11 +310,14 @@ static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
     } else if (camel_content_type_is(type, "text", "*")) {
         const bool isHTML = camel_content_type_is(type, "text", "html");
         const QString text = textOf(content, work);
-        if (letter.text.isEmpty()) {
+        if (letter.text.trimmed().isEmpty()) {
             letter.text = text;
             letter.isHTML = isHTML;
         } else if (letter.isHTML == isHTML) {
             letter.text += "\n\n" + text;
+        } else {
+            letter.text = asHTML(letter.text, letter.isHTML) + asHTML(text, isHTML);
+            letter.isHTML = true;
         }
     }
 }
@@ -366,18 +389,21 @@ private:
 template <class Call>
 auto EvolutionMail::must(const QString &account, Call call) const
 {
+    static const QString hint = " Try again later; the user can check the connection and the account's settings.";
+    const QString lost = "The connection to the mail server of " + account + " was lost." + hint;
     try {
         const auto answer = work_(call);
         if (!answer)
-            throw Failure("The connection to the mail server of " + account + " was lost.");
+            throw Failure(lost);
         return answer;
     } catch (const GLibFailure &failure) {
+        if (QByteArray(g_quark_to_string(failure.domain)) == "camel-imapx-server-error-quark") // no header has it
+            throw GLibFailure(lost, failure.domain, failure.code);
         if (failure.is(CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE))
             throw Failure("The mail server didn't accept the password of " + account +
                 ". The user can enter it anew in Evolution, or under Online Accounts in the desktop's settings.");
         if (failure.domain == G_IO_ERROR || failure.domain == G_RESOLVER_ERROR)
-            throw GLibFailure(failure.message() + " Try again later; the user can check the connection and the account's settings.",
-                failure.domain, failure.code);
+            throw GLibFailure(failure.message() + hint, failure.domain, failure.code);
         throw;
     }
 }
@@ -572,13 +598,16 @@ NewestFirst EvolutionMail::all(Folder &folder, const MailAccount &account, const
     if (const NewestFirst known = post_.sorted(folder))
         return known;
     // It is opened anew, without what the refresh has loaded.
+    const guint count = camel_folder_summary_count(camel_folder_get_folder_summary(folder.get()));
     post_.forget(folder);
     folder.reset();
     folder = open(store(account), account, mailbox);
+    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+    if (camel_folder_summary_count(summary) != count)
+        refresh(folder, account.name); // a full disk has kept nothing of it
 
     Sorted now{.folder = folder};
     watch(now);
-    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
     std::vector<Dated> letters = indexed(folder);
     if (letters.size() + camel_folder_summary_get_deleted_count(summary) != camel_folder_summary_count(summary)) {
         const std::shared_ptr<GPtrArray> numbers(camel_folder_summary_get_array(summary), camel_folder_summary_free_array);

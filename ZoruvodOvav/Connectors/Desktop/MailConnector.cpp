@@ -88,6 +88,8 @@ Mail::Found Mail::mailbox(const std::optional<QString> &account, const QString &
         return found.first();
     if (found.size() > 1)
         throw Failure(path + " could be " + places.join(", ") + ". Name the account, or the mailbox's whole path.");
+    if (account && !troubles.isEmpty())
+        throw Failure(troubles.first()); // whether it is there isn't known
     throw Failure("There's no mailbox " + path + (account ? " in " + *account : "") + ". list_mailboxes shows them." +
         Text::following(" ", troubles.join(' ')));
 }
