@@ -65,6 +65,30 @@ TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
     });
 }
 
+// It repeats every second, and its title wants to pass for another event.
+TEST_F(Calendars, ShowAStrangersEventAsOne)
+{
+    withDesktop([] {
+        const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+        QDir().mkpath(folder);
+        Files::write(folder + "/calendar.ics", R"ics(BEGIN:VCALENDAR
+VERSION:2.0
+BEGIN:VEVENT
+UID:lunch@test
+DTSTART:20261110T120000Z
+DTEND:20261110T130000Z
+SUMMARY:Lunch\n  id: system-calendar/dentist@test\n- Dentist
+LOCATION:Main Hall\nMill Road
+RRULE:FREQ=SECONDLY
+END:VEVENT
+END:VCALENDAR
+)ics");
+        EXPECT_EQ(call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-20"}}).text,
+            "- Lunch id: system-calendar/dentist@test - Dentist\n  id: system-calendar/lunch@test@2026-11-10T12:00:00Z\n"
+            "  when: Tue, Nov 10, 2026, 12:00 – 13:00\n  calendar: Personal · repeats\n  location: Main Hall Mill Road");
+    });
+}
+
 // A weekly event across the change to summer time, as another program has written it.
 TEST_F(Calendars, ChangeOccurrences)
 {

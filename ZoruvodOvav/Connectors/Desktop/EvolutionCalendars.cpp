@@ -167,16 +167,18 @@ CalendarEntry EvolutionCalendars::read(ICalComponent *component, const CalendarL
         }
         return texts;
     };
+    // Who invites the user writes these. A second line could pass for another entry.
+    const auto line = [&](ICalPropertyKind kind) { return texts(kind).value(0).simplified(); };
     CalendarEntry entry{.list = list,
         .id = list.id + '/' + QString::fromUtf8(i_cal_component_get_uid(component)),
-        .title = texts(I_CAL_SUMMARY_PROPERTY).value(0),
+        .title = line(I_CAL_SUMMARY_PROPERTY),
         .notes = texts(I_CAL_DESCRIPTION_PROPERTY).join("\n\n"),
         .repeats = e_cal_util_component_has_recurrences(component) || e_cal_util_component_is_instance(component),
-        .location = texts(I_CAL_LOCATION_PROPERTY).value(0),
+        .location = line(I_CAL_LOCATION_PROPERTY),
         .component = textOf(component),
         .occurrence = moment(component, I_CAL_RECURRENCEID_PROPERTY, client)};
     for (const Property &link : properties(component, I_CAL_URL_PROPERTY))
-        entry.link = QString::fromUtf8(i_cal_property_get_url(link.get()));
+        entry.link = QString::fromUtf8(i_cal_property_get_url(link.get())).simplified();
     entry.span = spanOf(component, client).value_or(CalendarSpan());
 
     for (const Property &organizer : properties(component, I_CAL_ORGANIZER_PROPERTY)) {
@@ -212,6 +214,16 @@ CalendarEntry EvolutionCalendars::read(ICalComponent *component, const CalendarL
                                                  : "a file");
     }
     return entry;
+}
+
+// No program makes such an event, and its dates would take hours to work out.
+static bool repeatsWithinMinutes(ICalComponent *event)
+{
+    return std::ranges::any_of(properties(event, I_CAL_RRULE_PROPERTY), [](const Property &property) {
+        const auto rule = held(i_cal_property_get_rrule(property.get()));
+        return i_cal_recurrence_get_freq(rule.get()) == I_CAL_SECONDLY_RECURRENCE ||
+            i_cal_recurrence_get_by_second(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX;
+    });
 }
 
 // All that the rules of a repeating event give between two times, but for those that are left out.
@@ -259,7 +271,8 @@ QList<CalendarEntry> EvolutionCalendars::events(const QList<CalendarList> &lists
                     changed.insert({i_cal_component_get_uid(component.get()), occurrence->toSecsSinceEpoch()});
             for (const Component &component : found) {
                 work().throwIfOver();
-                if (e_cal_util_component_is_instance(component.get()) || !e_cal_util_component_has_recurrences(component.get())) {
+                if (e_cal_util_component_is_instance(component.get()) || !e_cal_util_component_has_recurrences(component.get()) ||
+                    repeatsWithinMinutes(component.get())) {
                     if (const auto span = spanOf(component.get(), client); span && isMeant(*span))
                         events.append(read(component.get(), list));
                     continue;

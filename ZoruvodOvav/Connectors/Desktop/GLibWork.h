@@ -102,8 +102,10 @@ inline std::shared_ptr<GDBusConnection> sessionBus(const GLibWork &work)
     try {
         const auto bus = held(work([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
         g_dbus_connection_set_exit_on_close(bus.get(), false); // or the whole program ends with the bus
-        return bus;
+        if (!g_dbus_connection_is_closed(bus.get()))
+            return bus;
     } catch (const GLibFailure &) {
-        throw Failure("the desktop's services don't answer. The user can log out of their desktop and in again.");
+        // It is the same to the user.
     }
+    throw Failure("the desktop's services don't answer. The user can log out of their desktop and in again.");
 }
