@@ -13,6 +13,7 @@ Item {
     readonly property var routine: editor.routine // undefined for a new one
 
     enabled: !editor.isSaving
+    KeyAnswer { key: Qt.Key_Escape; onPressed: form.editor.leave() } // what was typed stays
 
     Item {
         id: header

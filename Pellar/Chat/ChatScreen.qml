@@ -62,6 +62,7 @@ FocusScope {
                 screen.chat.lookIntoFailure()
         }
     }
+    Keys.onPressed: event => event.accepted = talk.visible && entries.enabled && entries.turn(event)
     SeenMarker { chat: screen.chat }
     DroppedFiles { id: dropped }
 

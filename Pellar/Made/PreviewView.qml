@@ -19,31 +19,9 @@ Rectangle {
     focus: true
     Keys.onPressed: event => event.accepted = scroll(event)
 
-    // By the keys with which pages are read.
     function scroll(event: var): bool {
         const page = shown.item?.page ?? shown.item
-        if (!(page instanceof Flickable))
-            return false
-        const start = page.originY - page.topMargin, end = Math.max(start, page.originY + page.contentHeight + page.bottomMargin - page.height)
-        const isBack = event.modifiers & Qt.ShiftModifier
-        const ways = {
-            [Qt.Key_PageDown]: page.height - 40,
-            [Qt.Key_PageUp]: 40 - page.height,
-            [Qt.Key_Space]: isBack ? 40 - page.height : page.height - 40,
-            [Qt.Key_Down]: 40,
-            [Qt.Key_Up]: -40,
-            [Qt.Key_Home]: -Infinity,
-            [Qt.Key_End]: Infinity
-        }
-        if (!(event.key in ways))
-            return false
-        if (event.key === Qt.Key_Home && page.positionViewAtBeginning)
-            page.positionViewAtBeginning()
-        else if (event.key === Qt.Key_End && page.positionViewAtEnd)
-            page.positionViewAtEnd()
-        else
-            page.contentY = Math.max(start, Math.min(page.contentY + ways[event.key], end))
-        return true
+        return page instanceof Flickable && PageKeys.read(event, page)
     }
 
     Loader {

@@ -52,20 +52,25 @@ Box {
             }
             Row {
                 id: controls
-                anchors { right: parent.right; rightMargin: row.isStarting ? 12 : 8; verticalCenter: parent.verticalCenter }
+                anchors { right: parent.right; rightMargin: row.isStarting ? 6 : 8; verticalCenter: parent.verticalCenter }
                 spacing: 10
-                Spinner { visible: row.isStarting; size: 14 }
-                PanelIconButton {
-                    visible: !row.isStarting
-                    symbol: row.isRunning ? "stop.fill" : "play.fill"
-                    help: row.isOther ? "Stop it" : (row.isRunning ? "Stop " : "Start ") + row.title
-                    onClicked: row.isRunning ? row.stop() : row.start()
+                PanelIconButton { // stays while the site starts, for the keyboard
+                    id: power
+                    symbol: row.isStarting ? "" : row.isRunning ? "stop.fill" : "play.fill"
+                    isUnderPointer: hovered && !row.isStarting
+                    help: row.isOther ? "Stop it" : (row.isStarting ? "Starting " : row.isRunning ? "Stop " : "Start ") + row.title
+                    onClicked: {
+                        if (!row.isStarting)
+                            row.isRunning ? row.stop() : row.start()
+                    }
+                    Spinner { anchors.centerIn: parent; visible: row.isStarting; size: 14 }
                 }
                 PanelIconButton {
                     visible: !row.isStarting
                     symbol: "safari"
                     help: "Open " + (row.isOther ? "it" : row.title) + " in the browser"
                     onClicked: row.open()
+                    onVisibleChanged: if (!visible && activeFocus) power.forceActiveFocus(Qt.TabFocusReason)
                 }
             }
         }

@@ -121,7 +121,8 @@ TEST(ChatEntries, ShowsWhatTheKeyboardComesTo)
     window.resize(600, 400);
     ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && !chat.shows("Reply 198"); }));
     for (const QString reply : {"Reply 199", "Reply 198", "Reply 197"}) {
-        QTest::keyClick(&window, Qt::Key_Backtab);
+        QTest::keyClick(&window, reply == "Reply 199" ? Qt::Key_Backtab : Qt::Key_Up);
+        QCoreApplication::processEvents();
         QQuickItem *copy = window.activeFocusItem();
         EXPECT_TRUE(copy->property("words").toString().startsWith(reply));
         EXPECT_TRUE(chat.list->contains(chat.list->mapFromItem(copy, {1, 1}))) << qPrintable(reply);

@@ -179,7 +179,15 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
             property int shown
             PushButton { text: "Elsewhere" }
             SlidPage { at: 0; shown: all.shown; Row { PushButton { text: "One" } PushButton { text: "Two"; onClicked: all.shown = 1 } } }
-            SlidPage { at: 1; shown: all.shown; PushButton { text: "Back"; onClicked: all.shown = 0 } }
+            SlidPage {
+                at: 1
+                shown: all.shown
+                Column {
+                    PushButton { text: "Back"; onClicked: all.shown = 0 }
+                    PushButton { text: "Hide"; onClicked: visible = false }
+                    Loader { id: own; sourceComponent: PushButton { text: "Remove"; onClicked: own.active = false } }
+                }
+            }
         })");
     page.close();
     Screen screen(page.fileName(), {});
@@ -190,6 +198,11 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
         });
     };
     screen.named("Two")->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&screen.window, Qt::Key_Return);
+    EXPECT_TRUE(isAt("Back"));
+    QTest::keyClick(&screen.window, Qt::Key_Tab);
+    QTest::keyClick(&screen.window, Qt::Key_Return);
+    EXPECT_TRUE(isAt("Remove")); // after the button that is hidden
     QTest::keyClick(&screen.window, Qt::Key_Return);
     EXPECT_TRUE(isAt("Back"));
     QTest::keyClick(&screen.window, Qt::Key_Return);

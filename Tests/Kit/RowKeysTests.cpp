@@ -11,6 +11,9 @@ protected:
         EXPECT_TRUE(page.open(QIODevice::WriteOnly));
         page.write(R"(import QtQuick; import Pellar.Kit
             Item {
+                id: all
+                property bool asks
+                function move(from, to) { list.move(from, to, 1) }
                 ListModel { id: list; Component.onCompleted: { for (let at = 0; at < 50; ++at) append({ name: String(at) }) } }
                 Component {
                     id: row
@@ -19,7 +22,8 @@ protected:
                         required property int index
                         width: 100; height: 30
                         PushButton { text: name }
-                        PushButton { x: 50; text: "Remove " + name; onClicked: list.remove(index) }
+                        PushButton { x: 50; text: "Remove " + name; onClicked: all.asks ? sure.open() : list.remove(index) }
+                        Question { id: sure; title: "Sure?"; onAgreed: list.remove(index) }
                     }
                 }
                 PushButton { text: "Before" }
@@ -76,6 +80,47 @@ TEST_P(RowKeys, GoOnBesideARowThatIsRemoved)
     after(Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
     EXPECT_EQ(after(Qt::Key_Up), "2");
+}
+
+TEST_P(RowKeys, GoOnBesideARowThatIsRemovedAfterAQuestion)
+{
+    screen->window.rootObject()->setProperty("asks", true);
+    after(Qt::Key_Tab);
+    after(Qt::Key_Down, 3);
+    EXPECT_EQ(after(Qt::Key_Tab), "Remove 3");
+    after(Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("OK"); }));
+    after(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
+}
+
+class ColumnKeys : public Rowed {
+protected:
+    ColumnKeys() : Rowed("ScrollArea { RowColumn { Repeater { model: list; delegate: row } }") { }
+};
+
+TEST_F(ColumnKeys, FollowARowThatMoves)
+{
+    after(Qt::Key_Tab);
+    EXPECT_EQ(after(Qt::Key_Down, 3), "3");
+    QMetaObject::invokeMethod(screen->window.rootObject(), "move", Q_ARG(QVariant, 3), Q_ARG(QVariant, 49));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->named("0")->mapToScene({}).y() < -1000; }));
+    EXPECT_LT(screen->named("3")->mapToScene({}).y(), 240);
+    EXPECT_EQ(after(Qt::Key_Up), "49");
+}
+
+// Only the first rows are shown.
+class CutKeys : public Rowed {
+protected:
+    CutKeys() : Rowed("ScrollArea { PageRows { each: 30; most: 12; model: list; delegate: row }") { }
+};
+
+TEST_F(CutKeys, StayWithWhatIsShown)
+{
+    after(Qt::Key_Tab);
+    EXPECT_EQ(after(Qt::Key_End), "11");
+    EXPECT_EQ(after(Qt::Key_Down), "11");
+    EXPECT_EQ(after(Qt::Key_Tab, 2), "After");
 }
 
 class GridKeys : public Rowed {

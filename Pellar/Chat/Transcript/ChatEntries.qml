@@ -59,6 +59,11 @@ Item {
         glide(() => list.positionViewAtEnd())
     }
 
+    // By Page Up and Page Down, wherever in the chat the keyboard is.
+    function turn(event: var): bool {
+        return PageKeys.turn(event, list)
+    }
+
     // Brings an entry to the top.
     function show(entry: int) {
         bring(entry, -1, () => 40)
@@ -75,15 +80,16 @@ Item {
         })
     }
 
-    // Scrolls as far as it takes to see what the keyboard has come to.
+    // Scrolls as far as it takes to see what the keyboard has come to, with the whole line that it stands in, if there is room.
     function reveal(item: Item) {
-        let parent = item
-        while (parent && parent !== list)
-            parent = parent.parent
+        let parent = item, row = null
+        for (; parent && parent !== list; parent = parent.parent)
+            row = parent.parent === list.contentItem ? parent : row
         if (!parent)
             return
-        const top = item.mapToItem(list, 0, 0).y
-        const hidden = Math.min(0, top - 42) + Math.max(0, top + item.height + 52 - list.height)
+        const seen = row && row.height < list.height - 94 ? row : item
+        const top = seen.mapToItem(list, 0, 0).y
+        const hidden = Math.min(0, top - 42) + Math.max(0, top + seen.height + 52 - list.height)
         list.contentY = Math.max(list.originY, Math.min(list.contentY + hidden, list.end - list.height))
     }
 
@@ -125,6 +131,7 @@ Item {
         onMovementStarted: moving.stop()
 
         FingerDrag { }
+        RowStop { view: list; isChat: true }
 
         header: Item { height: 42 }
         delegate: ChatRow {

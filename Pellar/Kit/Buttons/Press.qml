@@ -24,8 +24,15 @@ T.AbstractButton {
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) clicked() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) clicked() }
     Component.onCompleted: MouseButtons.leaveOnlyLeft(press)
+    onVisibleChanged: if (!visible && activeFocus) Qt.callLater(passKeyboardOn)
     onHoveredChanged: Tips.hover(press, help, hovered)
     onPressed: Tips.hover(press, help, false)
+
+    // To what comes after it, when it isn't needed any more.
+    function passKeyboardOn() {
+        if (!visible && activeFocus)
+            nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    }
 
     Loader {
         anchors.fill: parent

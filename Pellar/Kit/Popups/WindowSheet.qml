@@ -14,7 +14,8 @@ Item {
     readonly property bool isThere: isPresented || scrim.opacity > 0 // also while the page that it lies on is away
     readonly property Item focused: Window.activeFocusItem
     property Item outside // had the keyboard last while there was no panel, which takes it as soon as it is made
-    property Item before // has the keyboard again afterwards
+    property Item before // has the keyboard again afterwards, as it had it
+    property int reason
 
     signal dismissed()
 
@@ -27,11 +28,21 @@ Item {
             isMade = isKept
             body.forceActiveFocus()
         } else if (before) {
-            before.forceActiveFocus()
+            before.forceActiveFocus(reason)
         }
     }
     Behavior on lift { Spring { response: Motion.sheet } }
-    onFocusedChanged: if (!isThere) outside = focused
+    onFocusedChanged: {
+        note()
+        Qt.callLater(note) // by then it knows how the keyboard came to it
+    }
+
+    function note() {
+        if (isPresented || isThere)
+            return
+        outside = focused
+        reason = focused?.focusReason ?? Qt.OtherFocusReason
+    }
 
     // Forgets a kept panel, as soon as it is out of sight.
     function drop() { isMade = false }

@@ -2,11 +2,24 @@ import QtQuick
 
 // Scrolls a view as far as it takes to see what the keyboard has come to:    ListView { id: rows; FocusSight { view: rows } }
 Item {
-    required property Flickable view
+    property Flickable view: { // else the one that it stands in
+        let item = parent
+        while (item && !(item instanceof Flickable))
+            item = item.parent
+        return item
+    }
     readonly property Item focused: Window.activeFocusItem
 
-    onFocusedChanged: {
-        if (!focused?.activeFocusOnTab || ![Qt.TabFocusReason, Qt.BacktabFocusReason, undefined].includes(focused.focusReason))
+    onFocusedChanged: look()
+
+    // What the keyboard is on was in sight, and has moved by so much.
+    function follow(distance: real) {
+        const top = focused && view ? focused.mapToItem(view, 0, 0).y - distance : -1
+        if (top >= 0 && top + focused.height <= view.height)
+            look()
+    }
+    function look() {
+        if (!view || !focused?.activeFocusOnTab || ![Qt.TabFocusReason, Qt.BacktabFocusReason, undefined].includes(focused.focusReason))
             return
         let item = focused
         while (item && item !== view.contentItem)

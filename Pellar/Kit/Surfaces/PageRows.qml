@@ -38,6 +38,7 @@ Item {
         currentIndex: -1
         RowStop {
             view: rows
+            most: list.most
             onMissed: row => list.area.contentY = Math.min(list.area.contentY + row * list.step - list.gone, list.area.contentHeight - list.area.height)
         }
     }

@@ -17,5 +17,6 @@ FocusScope {
     implicitHeight: column.implicitHeight
 
     Column { id: column; width: parent.width }
-    RowStop { view: list }
+    RowStop { view: list; onMoved: distance => sight.follow(distance) }
+    FocusSight { id: sight }
 }

@@ -21,6 +21,13 @@ static bool isTyping(const QQuickItem *item)
     return item && (item->inherits("QQuickTextInput") || item->inherits("QQuickTextEdit"));
 }
 
+static bool isInPopup(const QQuickItem *item)
+{
+    while (item && !item->inherits("QQuickPopupItem"))
+        item = item->parentItem();
+    return item;
+}
+
 void RowStop::setView(QQuickItem *view)
 {
     view_ = view;
@@ -50,7 +57,7 @@ static bool isColumn(const QQuickItem *view)
 
 int RowStop::count() const
 {
-    return isColumn(view_) ? int(content()->childItems().size()) : view_->property("count").toInt();
+    return std::min(most_, isColumn(view_) ? int(content()->childItems().size()) : view_->property("count").toInt());
 }
 
 QQuickItem *RowStop::rowAround(QQuickItem *item) const
@@ -106,19 +113,18 @@ void RowStop::follow()
     if (focused_ && focused_ != view_)
         focused_->removeEventFilter(this);
     focused_ = around || now == view_ ? now : nullptr;
-    if (!focused_)
+    disconnect(moving_);
+    if (!focused_) {
+        if (wasHere && isInPopup(now))
+            asking_ = connect(content(), &QQuickItem::childrenChanged, this, &RowStop::recover, Qt::QueuedConnection);
+        else if (now && now->activeFocusOnTab() && !isInPopup(now))
+            disconnect(asking_);
         return;
+    }
+    disconnect(asking_);
     // Its row has gone, or is out of sight; or the view gave it to its current row, in which nobody can see it.
     if (!around || (now == around && !now->activeFocusOnTab())) {
-        QMetaObject::invokeMethod(
-            this,
-            [this, now = QPointer(now)] {
-                if (!now || focused_ != now || at_ < 0)
-                    return;
-                if (QQuickItem *next = stopNear(at_))
-                    next->forceActiveFocus(Qt::TabFocusReason);
-            },
-            Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &RowStop::recover, Qt::QueuedConnection);
         return;
     }
     if (!wasHere && now != last_)
@@ -129,6 +135,24 @@ void RowStop::follow()
         at_ = at;
     last_ = now;
     now->installEventFilter(this);
+    top_ = around->y();
+    moving_ = connect(around, &QQuickItem::yChanged, this, [this, around] {
+        const qreal distance = around->y() - top_;
+        top_ = around->y();
+        if (const int at = place(around); at >= 0)
+            at_ = at;
+        emit moved(distance);
+    });
+}
+
+// Its row has gone, perhaps after a question about it, and nobody has the keyboard.
+void RowStop::recover()
+{
+    const QQuickItem *now = window() ? window()->activeFocusItem() : nullptr;
+    if (at_ < 0 || (now && now->activeFocusOnTab()) || isInPopup(now) || (!focused_ && rowAround(last_)))
+        return;
+    if (QQuickItem *next = stopNear(at_))
+        next->forceActiveFocus(Qt::TabFocusReason);
 }
 
 // The Tab key comes to whatever row it finds first.
@@ -142,7 +166,7 @@ void RowStop::enter()
         wanted->forceActiveFocus(Qt::TabFocusReason);
 }
 
-// Where the keyboard comes in: at the chosen row, or where it was before, or at the first one in sight.
+// Where the keyboard comes in: at the chosen row, or where it was before, or at the first one in sight. In a chat it is the latest.
 int RowStop::entry() const
 {
     int first = -1;
@@ -155,9 +179,9 @@ int RowStop::entry() const
         if (stop->property("isChosen").toBool())
             return at;
         isBeforeSeen |= at == at_;
-        first = first < 0 ? at : std::min(first, at);
+        first = first < 0 ? at : isChat_ ? std::max(first, at) : std::min(first, at);
     }
-    return isBeforeSeen ? at_ : first;
+    return isBeforeSeen && !isChat_ ? at_ : first;
 }
 
 bool RowStop::eventFilter(QObject *target, QEvent *event)
@@ -210,6 +234,17 @@ bool RowStop::step(int key)
             return false;
         by = key == Qt::Key_Left ? -1 : 1;
         break;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: {
+        const QQuickItem *here = row(at_);
+        if (isRow || isColumn(view_) || !here || here->height() <= 0)
+            return false;
+        const int page = std::max(1, int(view_->height() / here->height()) - 1) * across;
+        by = key == Qt::Key_PageUp ? -page : page;
+        if (!isTyping(focused_))
+            go(std::clamp(at_ + by, 0, count() - 1), by > 0 ? -1 : 1);
+        return true;
+    }
     default:
         return false;
     }

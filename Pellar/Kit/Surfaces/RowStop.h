@@ -9,6 +9,8 @@ class RowStop : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QQuickItem *view READ view WRITE setView REQUIRED) // a ListView, a GridView or a RowColumn
+    Q_PROPERTY(bool isChat MEMBER isChat_) // what is new stands at the end
+    Q_PROPERTY(int most MEMBER most_) // how many of its rows are shown
 
 public:
     using QQuickItem::QQuickItem;
@@ -18,6 +20,8 @@ public:
 
     // The row isn't near the view, and somebody else has to scroll there: this view isn't interactive.
     Q_SIGNAL void missed(int row);
+    // The row with the keyboard has moved, as others came or went, or all are ordered anew.
+    Q_SIGNAL void moved(qreal distance);
 
 protected:
     void itemChange(ItemChange change, const ItemChangeData &data) override;
@@ -25,6 +29,7 @@ protected:
 
 private:
     void follow();
+    void recover();
     void enter();
     bool pass(bool isForward);
     bool step(int key);
@@ -38,7 +43,10 @@ private:
     int entry() const;
 
     QPointer<QQuickItem> view_, focused_, last_; // what has the keyboard here, and had it last
-    QMetaObject::Connection following_;
+    QMetaObject::Connection following_, moving_, asking_; // the last while a menu or a question of a row has the keyboard, and until somebody has
+    qreal top_ = 0; // of the row that has it
+    bool isChat_ = false;
+    int most_ = std::numeric_limits<int>::max();
     int at_ = -1; // the row in which the keyboard is, or was last
     int entry_ = -1; // the one in which it belongs, as it has just come
 };

@@ -14,6 +14,7 @@ Flickable {
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     T.ScrollBar.vertical: ScrollBar { }
+    Keys.onPressed: event => event.accepted = PageKeys.turn(event, area)
 
     FingerDrag { }
     FocusSight { view: area }

@@ -28,6 +28,7 @@ Item {
         }
     }
 
+    Keys.onPressed: event => event.accepted = shown.item instanceof Flickable && PageKeys.turn(event, shown.item)
     BundleContentsList { id: contents; width: 250; height: parent.height; reader: view.reader }
     Rectangle { anchors.left: contents.right; width: 1; height: parent.height; color: Theme.primary(0.14) }
 
@@ -61,6 +62,7 @@ Item {
     Rectangle { x: bar.x; y: bar.height; width: bar.width; height: 1; color: Theme.primary(0.14) }
 
     Loader {
+        id: shown
         x: bar.x
         y: bar.height + 1
         width: bar.width
