@@ -2,6 +2,7 @@
 #include "Platform/Files.h"
 
 #include <QDir>
+#include <csignal>
 #include <gtest/gtest.h>
 
 static ConnectorResult run(const QString &name, const QString &input = "")
@@ -35,6 +36,9 @@ TEST(Shortcuts, RunWhatTheUserMade)
     EXPECT_EQ(run("Quiet").text, "Ran Quiet. It gave nothing back.");
     add("Long", "echo it; yes é | head -n 300000 | tr -d '\\n'"); // more than is kept, which ends within a letter
     EXPECT_TRUE(run("Long").text.startsWith("Ran Long. It gave back:\n\nit\nééé"));
+    add("Open", "sleep 600 & echo $!"); // as an editor that stays open
+    const pid_t opened = run("Open").text.section('\n', 2).toInt();
+    EXPECT_TRUE(opened > 1 && ::kill(opened, SIGTERM) == 0) << opened;
     EXPECT_EQ(run("elsewhere").text, "There's no shortcut named elsewhere. Use list_shortcuts for their names.");
     QDir(folder).removeRecursively();
 }

@@ -1,6 +1,7 @@
 #include "Connectors/Desktop/EvolutionCalendars.h"
 
 #include <QRegularExpression>
+#include <QStorageInfo>
 
 using namespace CalendarComponents;
 
@@ -152,9 +153,20 @@ void EvolutionCalendars::erase(const QString &uid, const QString &occurrence, EC
     });
 }
 
+// What lies on this computer is written a moment after the service has agreed, and a full disk isn't told to anybody.
+static void needRoom(const Client &client)
+{
+    static constexpr qint64 largeCalendar = 10'000'000;
+    const QByteArray account = e_source_get_parent(e_client_get_source(E_CLIENT(client.get())));
+    const QStorageInfo disk(QString::fromUtf8(e_get_user_data_dir()));
+    if (account == "local-stub" && disk.isValid() && disk.bytesAvailable() < largeCalendar)
+        throw Failure("The disk is full, so the change wouldn't be kept. The user can make room on it.");
+}
+
 CalendarEntry EvolutionCalendars::add(const CalendarList &list, const CalendarChange &entry)
 {
     const Client client = this->client(list);
+    needRoom(client);
     const Component component = held(i_cal_component_new(components[int(list.kind)]));
     i_cal_component_set_uid(component.get(), taken(e_util_generate_uid()).toUtf8().constData());
     apply(entry, component, client, client);
@@ -401,6 +413,8 @@ CalendarEntry EvolutionCalendars::change(const CalendarEntry &entry, const Calen
 {
     CalendarEntry changed = entry;
     changed.list = change.list.value_or(entry.list);
+    for (const CalendarList &list : {entry.list, changed.list})
+        needRoom(client(list));
     if (andFollowing || changed.list.id != entry.list.id)
         finishSteps();
     if (andFollowing && entry.repeats && entry.occurrence && !hasSingleDates(entry.id.section('/', 1), client(entry.list)))
@@ -423,6 +437,7 @@ CalendarEntry EvolutionCalendars::change(const CalendarEntry &entry, const Calen
 void EvolutionCalendars::remove(const CalendarEntry &entry, bool andFollowing)
 {
     const Client client = this->client(entry.list);
+    needRoom(client);
     const QString uid = entry.id.section('/', 1);
     if (entry.repeats)
         finishSteps();

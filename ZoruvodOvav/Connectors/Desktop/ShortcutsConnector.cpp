@@ -8,10 +8,13 @@
 
 #include <QDir>
 #include <QStringDecoder>
+#include <sys/wait.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 
 static constexpr int longestOutput = 20000;
+static constexpr qsizetype mostBytes = 400'000;
 
 namespace {
 
@@ -82,10 +85,46 @@ static Shortcut shortcutNamed(const QString &name)
     throw Failure("There's no shortcut named " + name + ". Use list_shortcuts for their names.");
 }
 
+static bool hasEnded(const ChildProgram &program)
+{
+    siginfo_t facts{};
+    return ::waitid(P_PID, program.id(), &facts, WEXITED | WNOHANG | WNOWAIT) == 0 && facts.si_pid == program.id();
+}
+
+// Until it has ended itself. The windows that it has opened for the user stay open.
+static ProgramResult finished(const ProgramCommand &command)
+{
+    const auto program = std::make_shared<ChildProgram>(command);
+    ProgramResult result;
+    const auto take = [&](ChildProgram::Stream stream, QByteArrayView bytes) {
+        QByteArray &held = stream == ChildProgram::Stream::Output ? result.output : result.errors;
+        held.append(bytes.first(std::min(bytes.size(), mostBytes - held.size())));
+    };
+    const BootClock::time_point limit = BootClock::now() + 5min;
+    bool isOver = false;
+    try {
+        while (!isOver && !hasEnded(*program) && BootClock::now() < limit)
+            isOver = program->follow(take, BootClock::now() + 200ms);
+        if (!isOver && hasEnded(*program))
+            isOver = program->follow(take, BootClock::now() + 500ms);
+    } catch (const Cancelled &) {
+        program->stop(take, 5s);
+        throw;
+    }
+    result.timedOut = !isOver && !hasEnded(*program);
+    if (result.timedOut)
+        program->stop(take, 5s);
+    const ProgramEnd end = program->end();
+    if (!result.timedOut && !end.bySignal)
+        result.exitCode = end.number;
+    if (!isOver) // who still writes would be ended if nobody read it
+        std::thread([program] { program->follow([](ChildProgram::Stream, QByteArrayView) {}, {}, {}); }).detach();
+    return result;
+}
+
 static ConnectorResult runShortcut(const Shortcut &shortcut, const QString &input)
 {
-    const ProgramResult result =
-        Programs::run({.program = shortcut.path, .folder = QDir::homePath(), .input = input.toUtf8()}, {.time = 5min, .output = 400'000});
+    const ProgramResult result = finished({.program = shortcut.path, .folder = QDir::homePath(), .input = input.toUtf8()});
     if (result.timedOut)
         throw Failure(shortcut.name + " was still running after 5 minutes, and was stopped.");
     if (!result.succeeded()) {
@@ -96,7 +135,7 @@ static ConnectorResult runShortcut(const Shortcut &shortcut, const QString &inpu
     if (result.output.isEmpty())
         return {.text = ran + "nothing back.", .summary = "Ran"};
     // What is cut may end in the middle of a character, which is no error then.
-    const bool isCut = result.output.size() >= 400'000;
+    const bool isCut = result.output.size() >= mostBytes;
     QStringDecoder decoder(QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
     const QString text = decoder(result.output);
     if (decoder.hasError())
