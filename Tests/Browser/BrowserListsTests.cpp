@@ -46,6 +46,10 @@ TEST_F(BrowserLists, BookmarksAreMovedAndKept)
     EXPECT_FALSE(shelf.drop("http://a.example", "", ""));
     shelf.rename(first.id, " ");
     shelf.rename(first.id, "First");
+    shelf.rename(shelf.bookmark(b)->id, "Second");
+    EXPECT_EQ(saved(), "News [Second], New Folder 2 [], New Folder [], First");
+    shelf.remove(shelf.bookmark(b)->id);
+    EXPECT_EQ(saved(), "News [], New Folder 2 [], New Folder [], First");
     shelf.remove(news.id);
     EXPECT_EQ(saved(), "New Folder 2 [], New Folder [], First");
 }

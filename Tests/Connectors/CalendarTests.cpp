@@ -52,6 +52,21 @@ TEST_F(Calendars, HoldWhatAgentsWrite)
     });
 }
 
+TEST_F(Calendars, HandOverWhatMovesToAnother)
+{
+    withDesktop([] {
+        const QString sources = qEnvironmentVariable("XDG_CONFIG_HOME") + "/evolution/sources";
+        QDir().mkpath(sources);
+        Files::write(sources + "/work.source",
+            "[Data Source]\nDisplayName=Work\nEnabled=true\nParent=local-stub\n\n[Calendar]\nBackendName=local\nSelected=true\n");
+        const QString dentist = call("create_event", {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}}).text;
+        EXPECT_EQ(line(call("update_event", {{"id", idIn(dentist)}, {"calendar", "work"}}).text, "calendar"), "Work");
+        const QString listed = call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-10"}}).text;
+        EXPECT_EQ(titles(listed), QStringList{"Dentist"});
+        EXPECT_EQ(call("delete_event", {{"id", idIn(listed)}}).text, "Deleted Dentist.");
+    });
+}
+
 TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
 {
     withDesktop([] {

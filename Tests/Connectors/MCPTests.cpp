@@ -141,6 +141,8 @@ TEST_F(MCPTest, GivesAServerNobodyElsesSecrets)
             EXPECT_TRUE(said.contains("\"A\": \"own\"") && said.contains("\"B\": \"\"") && said.contains("\"C\": \"\"") &&
                 said.contains("\"D\": \"plain\""))
                 << qPrintable(said);
+            const MCP::Server again = MCP::set("D", "changed", "tracker", file);
+            EXPECT_TRUE(again && again->call("env", "").text.contains("\"D\": \"changed\""));
         });
         Keyring::store("test.locked", "all-keys", R"({"mcp.tracker.a":"own"})");
         Keyring::lock();
@@ -148,7 +150,7 @@ TEST_F(MCPTest, GivesAServerNobodyElsesSecrets)
             MCP::restart("tracker", file);
             EXPECT_EQ(MCP::report("tracker")->problem(), "The keyring didn't give the keys: it's locked. Unlock it, and try again.");
         });
-        EXPECT_EQ(starts(), 1);
+        EXPECT_EQ(starts(), 2);
     });
 }
 

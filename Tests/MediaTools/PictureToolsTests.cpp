@@ -23,14 +23,17 @@ TEST_F(PictureTools, DrawAndChangeWhatIsAsked)
     EXPECT_EQ(asked[0].subject, "gpt-image-2.6-flare low");
     EXPECT_EQ(asked[0].wideRules, QStringList{"Image(gpt-image-2.6-flare *)"});
 
+    write("sample.png", picture(64, 64));
     const ToolOutput changed = call("edit_image",
-        {{"image", "art/fox.png"}, {"prompt", "Make it red"}, {"file", "art/red.png"}, {"use", "final"},
+        {{"image", "art/fox.png"}, {"prompt", "Make it red"}, {"file", "art/red.png"}, {"use", "final"}, {"references", {"sample.png"}},
             {"marks", {{{"x", 0.1}, {"y", 0.1}, {"width", 0.2}, {"height", 0.2}, {"shape", "box"}}}}});
     EXPECT_TRUE(changed.text.endsWith("Check it shows what was asked, and that the rest is as it was.")) << qPrintable(changed.text);
     ASSERT_EQ(vendors.book().size(), 2);
     EXPECT_EQ(vendors.book()[1].model, "gpt-image-2.6-sunburst");
     EXPECT_EQ(vendors.book()[1].prompt, "The red marks on the markup layer show where: Make it red");
     EXPECT_EQ(ImageMarkup::size(contents("art/red.png")), QSize(1536, 1024));
+    const QByteArray &sent = vendors.book()[1].body;
+    EXPECT_TRUE(sent.contains("sample.png") && sent.indexOf("fox.png") < sent.indexOf("sample.png")); // the first one is changed
 
     const ToolOutput shapes = awaited([&] { return call("generate_image", {{"prompt", "A logo"}, {"file", "logo"}, {"format", "svg"}}); });
     EXPECT_TRUE(shapes.text.contains("It's shown here, drawn as a picture.")) << qPrintable(shapes.text);

@@ -15,11 +15,12 @@ TEST_F(SoundTools, SpeakWithOneVoiceOrTwo)
     EXPECT_EQ(asked[0].question, "Have this spoken? It costs under a cent.");
     EXPECT_TRUE(asked[0].preview->contains("4 words, about 2 seconds")) << qPrintable(*asked[0].preview);
 
-    const Json lines{{{"speaker", "Ana "}, {"text", "Hello"}}, {{"speaker", "Ben"}, {"text", "Hello yourself"}}};
+    const Json lines{{{"speaker", "Ana "}, {"text", "Hello"}, {"style", "whispering"}}, {{"speaker", "Ben"}, {"text", "Hello yourself"}}};
     const Json talk{{"lines", lines}, {"voices", {{"Ana", "Kore"}, {"Ben", "Puck"}}}, {"file", "talk.wav"}, {"use", "plain"}};
     EXPECT_TRUE(call("generate_speech", talk).succeeded);
     EXPECT_TRUE(asked[1].preview->endsWith("Voice: Ana as Kore, Ben as Puck\n\nAna: Hello\nBen: Hello yourself"));
     EXPECT_EQ(vendors.book()[1].model, "gemini-3.8-flash-lite-tts");
+    EXPECT_TRUE(vendors.book()[1].body.contains("whispering"));
     EXPECT_GT(Spending::spent("gemini-3.8-flash-lite-tts", workspace.folder + "/spending.json"), 0);
 
     const QString many = QString("word ").repeated(451);

@@ -127,6 +127,15 @@ TEST_F(ResearchTest, GoesOnInTheChatInWhichItWasBegun)
     within([&] { SessionStore().remove(session); });
     ASSERT_TRUE(refresh(desk));
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.isChatGone(); }));
+
+    // One whose chat ends before it has a folder leaves nothing.
+    desk.choose({});
+    desk.wanted()->answer("Subject", "Ink");
+    desk.begin();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    EXPECT_EQ(listed(desk).size(), 3);
+    desk.chat()->close();
+    EXPECT_EQ(listed(desk).size(), 2);
 }
 
 TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
