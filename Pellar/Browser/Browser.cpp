@@ -113,8 +113,13 @@ void Browser::endChat()
 
 void Browser::end()
 {
-    hasEnded_ = true;
     endChat();
+    endPages();
+}
+
+void Browser::endPages()
+{
+    hasEnded_ = true;
     show(nullptr);
     const QList<BrowserTab *> tabs = this->tabs();
     tabs_.show({});

@@ -70,7 +70,8 @@ public:
     Q_INVOKABLE QObject *keep(QObject *store);
 
     // Ends the pages, and then their store, which writes what it has. No page comes afterwards.
-    void end();
+    void endPages();
+    void end(); // and the chat
 
 private:
     BrowserTab *insert(qsizetype at);

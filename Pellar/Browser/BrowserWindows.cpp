@@ -103,9 +103,10 @@ void BrowserWindows::forget(const QString &workspace)
 }
 
 // What pages have kept within the last half minute isn't on the disk yet: a login, for one. It is written when their stores end.
+// Work in the chats isn't stopped: what it has left in its journal is told at the next start.
 void BrowserWindows::end()
 {
     for (Browser *browser : browsers_)
-        browser->end();
+        browser->endPages();
     QCoreApplication::processEvents();
 }
