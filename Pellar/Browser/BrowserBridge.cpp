@@ -62,6 +62,12 @@ static QList<BrowserBookmark> told(const QList<Bookmark> &marks)
 
 static const QString isFile = "This tab shows a file of the user's. Its words aren't read here: use read_file, where the user's rules for files hold.";
 
+// A search has nothing of the user's, whom the engine may know.
+static bool isSearch(const QUrl &page)
+{
+    return BrowserAddress::search({}).matches(page, QUrl::RemoveQuery | QUrl::RemoveFragment);
+}
+
 // One request on its way. It waits on the thread of the agent that asks, and goes to the main thread for each step.
 struct BridgeWork {
     using Tab = QPointer<BrowserTab>;
@@ -155,18 +161,21 @@ struct BridgeWork {
                 {.tab = bridge.name(tab), .title = tab->name(), .url = tab->address(), .text = {}, .elements = {}, .isLoading = tab->isLoading()},
                 tab->trouble(), tab->isEmpty()};
         });
+        bool isPersonal = false;
         if (!now.trouble.isEmpty())
             now.page.text = "The page didn't open: " + now.trouble;
         else if (!now.isEmpty)
-            read(tab, now.page);
+            isPersonal = read(tab, now.page);
         return {.note = note,
             .tabs = there([](BrowserBridge &bridge, Browser &) { return bridge.tabs(); }),
             .page = now.page,
             .picture = {},
-            .bookmarks = {}};
+            .bookmarks = {},
+            .isPersonal = isPersonal};
     }
 
-    void read(const Tab &tab, BrowserPage &page) const
+    // Whether the page is one of the user's own.
+    bool read(const Tab &tab, BrowserPage &page) const
     {
         const Json told = ask(tab, {{"work", "read"}});
         const Json *file = JsonObject::member(told, "file");
@@ -181,6 +190,7 @@ struct BridgeWork {
                     .kind = JsonObject::text(element, "kind").value_or(""),
                     .label = JsonObject::text(element, "label").value_or(""),
                     .value = JsonObject::text(element, "value").value_or("")});
+        return JsonObject::boolean(read, "isPersonal").value_or(false) && !isSearch(QUrl(page.url));
     }
 
     static BrowserTrouble stays()
@@ -332,16 +342,17 @@ struct BridgeWork {
         const auto pictures = std::make_shared<Channel<QVariant>>();
         at(tab, [=](BrowserTab &tab) { tab.draw(1280, [pictures](const QVariant &picture) { pictures->send(picture); }); });
         const QImage picture = pictures->receive(BootClock::now() + longest).value_or(QVariant()).value<QImage>();
-        use(tab, {{"work", "where"}}); // the user may have opened a file meanwhile
+        const bool isPersonal = use(tab, {{"work", "isPersonal"}}).get<bool>(); // the user may have opened a file meanwhile
         QBuffer jpeg;
         if (picture.isNull() || !picture.convertToFormat(QImage::Format_RGB32).save(&jpeg, "JPEG", 70))
             throw none;
-        return there([tab, bytes = jpeg.data()](BrowserBridge &bridge, Browser &) {
+        return there([tab, isPersonal, bytes = jpeg.data()](BrowserBridge &bridge, Browser &) {
             return BrowserAnswer{.note = "A picture of “" + (tab ? tab->name() : QString()) + "”",
                 .tabs = bridge.tabs(),
                 .page = {},
                 .picture = bytes,
-                .bookmarks = {}};
+                .bookmarks = {},
+                .isPersonal = isPersonal && !(tab && isSearch(tab->url()))};
         });
     }
 

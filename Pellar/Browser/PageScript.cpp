@@ -47,6 +47,15 @@ static const QString script = R"((work => {
         }
         return ''
     }
+    // A page that offers a way to sign out knows who reads it, and so does most mail, which keeps that in a menu.
+    const isPersonal = () => {
+        const ways = ['logout', 'log_out', 'logoff', 'signout', 'sign_out', 'signoff']
+        const label = new RegExp('^((log|sign)[ -]?(out|off)|abmelden|ausloggen|(se )?déconnecter|déconnexion|cerrar sesión|esci|sair|' +
+            'uitloggen|logga ut|ログアウト|退出登录)$', 'i')
+        return /(^|[./])(mail|webmail|outlook|owa)([./]|$)/.test(location.hostname + location.pathname) ||
+            all(ways.map(way => `[href*=${way} i], [action*=${way} i]`).join()).length > 0 ||
+            [...all('a, button, [role=button], [role=menuitem]')].some(element => label.test(line(element.textContent, 40)))
+    }
     const numbered = () => {
         const element = own.elements[work.n - 1]
         if (!element?.isConnected)
@@ -60,6 +69,7 @@ static const QString script = R"((work => {
             const origin = self.origin === 'null' ? location.origin : self.origin // an empty window is its opener's
             return origin === 'null' ? location.hostname : new URL(origin).hostname
         },
+        isPersonal,
         read() {
             own.elements = []
             const elements = []
@@ -74,7 +84,8 @@ static const QString script = R"((work => {
                 if (elements.length === 400)
                     break
             }
-            return { title: member('title'), url: location.href, text: (member('body')?.innerText || '').slice(0, 1000000), elements }
+            return { title: member('title'), url: location.href, text: (member('body')?.innerText || '').slice(0, 1000000), elements,
+                isPersonal: isPersonal() }
         },
         click() {
             const element = numbered()

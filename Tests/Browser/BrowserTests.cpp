@@ -302,3 +302,37 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     EXPECT_EQ(screen->named("Address")->property("text"), "http://nowhere.invalid/");
     EXPECT_TRUE(ask(Request::Read()).page->text.startsWith("The page didn't open: "));
 }
+
+// What it has done so far is told at the next start.
+TEST_F(BrowserTest, ChatsStayAtWorkWhenTheProgramQuits)
+{
+    within([] {
+        return Agents::create(
+            {.name = "Pellar", .handle = "pellar", .brain = Local::placeholder(), .isChiefOfStaff = true}, Agents::folder());
+    });
+    ran = [](const QString &) {
+        sleepFor(std::chrono::minutes(1));
+        return ToolOutput();
+    };
+    browser->beginChat(false);
+    Conversation *chat = browser->chat();
+    chat->send("Please run make");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return chat->transcript().entries().size() > 1; }, 10000));
+    browser->endPages();
+    QTest::qWait(300);
+    EXPECT_TRUE(chat->isBusy());
+}
+
+TEST_F(BrowserTest, PagesWhereTheUserIsSignedInArePrivate)
+{
+    const QPair<QString, QByteArray> kinds[] = {{"/a", "<a href='/session/logout?now'><img></a>"},
+        {"/b", "<button hidden> Sign\nout </button>"}, {"/c", "<form action='/users/sign_out'><input name=getAttribute></form>"},
+        {"/mail/", "Letters"}};
+    for (const auto &[target, page] : kinds) {
+        pages[target] = page;
+        EXPECT_TRUE(ask(Request::Open{.url = at("shop", target)}).isPersonal) << qPrintable(target);
+    }
+    EXPECT_TRUE(ask(Request::Picture()).isPersonal);
+    pages["/d"] = "<a href='/sign-in'>Sign in</a> <a href='/help'>How to sign out</a> by Mail";
+    EXPECT_FALSE(ask(Request::Open{.url = at("shop", "/d")}).isPersonal);
+}

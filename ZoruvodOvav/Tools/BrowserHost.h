@@ -129,6 +129,7 @@ struct BrowserAnswer {
     std::optional<BrowserPage> page;
     std::optional<QByteArray> picture; // a JPEG of the page as drawn
     std::optional<QList<BrowserBookmark>> bookmarks;
+    bool isPersonal = false; // the page that is read or drawn is one of the user's own: they are signed in there
 
     // What the model reads; `start` is the number of characters of the page's words to pass over.
     QString text(qint64 start) const;

@@ -297,7 +297,8 @@ ToolOutput UseBrowserTool::run(const QString &input, const ToolContext &context)
         return output;
     }
     const QString text = answer.text(JsonObject::integer(fields, "start").value_or(0));
-    ToolOutput output{.text = text.isEmpty() ? "Done." : text, .summary = summaryOf(answer), .outsideContent = true};
+    ToolOutput output{
+        .text = text.isEmpty() ? "Done." : text, .summary = summaryOf(answer), .outsideContent = true, .privateContent = answer.isPersonal};
     if (answer.picture)
         output.pictures = {{.path = answer.page ? answer.page->url : "the page",
             .kind = Attachment::Kind::Image,
