@@ -2,6 +2,7 @@
 #include "Records/ProjectMembership.h"
 #include "Sessions/Groups/TeamChats.h"
 #include "Sessions/SessionConversations.h"
+#include "Tools/PlayedTool.h"
 #include "Tools/ToolTest.h"
 #include "WorkTools/ThreadLink.h"
 
@@ -71,6 +72,28 @@ TEST_F(Threads, AreTheAgentsOwnOrChatsWithOthers)
     context.agent.isChiefOfStaff = true;
     const QString handed = start({{"title", "Launch"}, {"brief", "Get it ready"}, {"project", "::SITE"}}).summary;
     EXPECT_TRUE(handed.startsWith("1 reply · @cy: ") && handed.contains("[thread:project/site/")) << qPrintable(handed);
+}
+
+// The user lets one agent use the sites where they are signed in.
+TEST_F(Threads, LeaveTheUsersBrowserBehind)
+{
+    class Browser : public BrowserHost {
+        BrowserAnswer carryOut(const BrowserRequest &) override { return {}; }
+        QString site(const BrowserRequest::Tab &) override { return {}; }
+    };
+    QStringList seen;
+    Tools::List tools = allTools();
+    for (const QString name : {"read_file", "run_terminal_command"}) {
+        tools.removeIf([&](const auto &tool) { return tool->definition().name == name; });
+        tools.append(std::make_shared<PlayedTool>(name, "Terminal", [&](const QString &, const ToolContext &given) {
+            seen.append(given.browser ? "browser" : "none");
+            return ToolOutput{.text = "done"};
+        }));
+    }
+    Tools::handOver(tools);
+    context.browser = std::make_shared<Browser>();
+    start({{"title", "Copy"}, {"brief", "Please run make"}, {"with", "@bo"}});
+    EXPECT_EQ(seen, QStringList("none"));
 }
 
 TEST_F(Threads, AreRefusedWithWhatToDoInstead)

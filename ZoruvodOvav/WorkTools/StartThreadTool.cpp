@@ -257,6 +257,7 @@ ToolOutput StartThreadTool::run(const QString &input, const ToolContext &context
     if (context.agent.isDefault() || !context.conversations)
         return refused("Threads are begun by an agent, in a session: this isn't one.");
     ToolContext inner = context;
+    inner.browser = nullptr; // the user gave it to this chat's agent alone
     ++inner.threadDepth;
 
     const std::optional<ThreadLink> carried = ThreadLink::parse(" [thread:" + fields.thread + ']').second;
