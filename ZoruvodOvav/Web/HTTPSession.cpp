@@ -116,6 +116,12 @@ static TransportFailure failureOf(CURLcode result, long systemError, const char 
     case CURLE_HTTP2:
     case CURLE_HTTP2_STREAM:
         return {Code::NetworkConnectionLost, "The connection was lost."};
+    case CURLE_PEER_FAILED_VERIFICATION:
+        return {Code::Other,
+            "The server can't prove that it's the right one. A network that wants a sign-in first, or a wrong clock, does that too."};
+    case CURLE_SSL_CONNECT_ERROR:
+        return {Code::Other, "No secure connection with the server is possible."};
+    case CURLE_BAD_CONTENT_ENCODING:
     case CURLE_WEIRD_SERVER_REPLY:
         return {Code::BadServerResponse, "The server's answer can't be understood."};
     default: {
