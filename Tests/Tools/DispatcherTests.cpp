@@ -11,7 +11,7 @@ class Dispatcher : public testing::Test {
 protected:
     Dispatcher()
     {
-        context.permissions = std::make_shared<Permissions>(Permissions::Rules{.allow = {"Terminal(make *)"},
+        context.permissions = std::make_shared<Permissions>(Permissions::Rules{.allow = {"Terminal(make *)", "Program(run *)"},
             .deny = {"Terminal(curl *)"},
             .canAsk = true,
             .savesTo = folder + "/permissions.json",
@@ -40,6 +40,7 @@ protected:
         Tools::handOver({std::make_shared<PlayedTool>("terminal", "Terminal", run, PlayedTool::forCommand),
             std::make_shared<PlayedTool>("read", "Read", run, request("Read", PermissionRequest::Matching::Path)),
             std::make_shared<PlayedTool>("fetch", "WebFetch", run, request("WebFetch", PermissionRequest::Matching::Domain)),
+            std::make_shared<PlayedTool>("program", "Program", run, request("Program", PermissionRequest::Matching::Name)),
             std::make_shared<PlayedTool>("free", "Free", run)});
     }
     ~Dispatcher() override { Tools::handOver({}); }
@@ -153,6 +154,8 @@ TEST_F(Dispatcher, TakesCareAfterOutsideContent)
     call("terminal", "make all");
     EXPECT_EQ(asked.size(), 1);
     EXPECT_FALSE(Files::read(folder + "/permissions.json"));
+    call("program", "run shop"); // which was written here, perhaps as a stranger wants it
+    EXPECT_EQ(asked.size(), 2);
 
     output.privateContent = true;
     call("free", "a");

@@ -76,7 +76,9 @@ bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const
         return !request.onlyReads || context.browser; // what was read could leave through the browser
     if (request.tool == "WebFetch")
         return context.outsideContent->privately();
-    if (request.tool == "Routine" || request.tool == "Browser")
+    // Programs that were written here run as the user.
+    if (request.tool == "Routine" || request.tool == "Browser" || request.tool == "Program" ||
+        (request.tool == "Service" && request.subject.startsWith("run ")))
         return true;
     if (request.tool != "Read")
         return false;
