@@ -45,6 +45,11 @@ TEST_F(ViewPage, KeepsToServicesThatRunHere)
     for (const QString &address :
         {stranger.url().toString(), "http://example.test:" + port, "file://localhost:" + port, QString("http://localhost/")})
         EXPECT_EQ(view({{"url", address}}).summary, "Not a service here") << qPrintable(address);
+    const ToolContext own = context;
+    context.permissions =
+        std::make_shared<Permissions>(Permissions::Rules{.fence = WorkspaceFence{.root = folder, .own = path("workspaces/a")}});
+    EXPECT_TRUE(view({{"url", service.address}}).text.contains("None is running")); // it's another workspace's
+    context = own;
     EXPECT_EQ(view({{"url", service.address}, {"save", "/tmp/elsewhere.jpg"}}).summary, "Not saved there");
     EXPECT_EQ(
         view({{"url", service.address}, {"region", {{"x", 0.5}, {"y", 0}, {"width", 0.502}, {"height", 1}}}}).summary, "Not a region");

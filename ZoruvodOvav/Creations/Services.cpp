@@ -235,6 +235,13 @@ QList<Service> Services::all()
     return services;
 }
 
+QList<Service> Services::within(const std::optional<WorkspaceFence> &fence)
+{
+    QList<Service> services = all();
+    services.removeIf([&](const Service &service) { return fence && fence->keepsOut(service.folder); });
+    return services;
+}
+
 static bool isCalled(const Service &service, const QString &name)
 {
     return service.name.compare(name, Qt::CaseInsensitive) == 0;

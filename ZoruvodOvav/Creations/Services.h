@@ -3,6 +3,7 @@
 #include "Platform/Names.h"
 #include "Platform/Programs/Program.h"
 #include "Records/Creation.h"
+#include "Records/Workspace.h"
 
 // Something that was made, at work on a port of this computer: its program, or its files shown to browsers.
 struct Service {
@@ -36,6 +37,8 @@ Service program(const QString &command, const QString &folder, const QString &na
 Service preview(const QString &folder, const QString &name, const QString &title, bool onNetwork);
 
 QList<Service> all();
+// Those that agents behind the fence know of: not other workspaces'.
+QList<Service> within(const std::optional<WorkspaceFence> &fence);
 // What a program wrote, and how it ended; nothing for a preview, and for what was stopped.
 std::optional<Program::State> output(const Service &service);
 

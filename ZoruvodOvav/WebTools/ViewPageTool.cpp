@@ -72,20 +72,20 @@ std::optional<PermissionRequest> ViewPageTool::permissionRequest(const QString &
     return FileTool::request("Edit", *file, QFileInfo::exists(*file) ? "Replace everything in this file?" : "Create this file?");
 }
 
-static std::optional<Service> serviceAt(const QUrl &url)
+static std::optional<Service> serviceAt(const QUrl &url, const QList<Service> &services)
 {
     if (url.scheme() != "http" || url.port() < 0 || (url.host() != "localhost" && url.host() != "127.0.0.1"))
         return {};
-    for (const Service &service : Services::all())
+    for (const Service &service : services)
         if (QUrl(service.address).port() == url.port())
             return service;
     return {};
 }
 
-static ToolOutput notAService()
+static ToolOutput notAService(const QList<Service> &services)
 {
     QStringList running;
-    for (const Service &service : Services::all())
+    for (const Service &service : services)
         running.append(service.name + " at " + service.address);
     return ToolOutput::refused("view_page shows pages of services running here. " +
             (running.isEmpty() ? "None is running: start one with start_service." : "Running: " + running.join(", ") + '.') +
@@ -99,8 +99,9 @@ ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) c
     const Json fields = FileTool::fields(input);
     const QString address = JsonObject::text(fields, "url").value_or("").trimmed();
     const QUrl url(address);
-    if (!serviceAt(url))
-        return notAService();
+    const QList<Service> services = Services::within(context.permissions->fence());
+    if (!serviceAt(url, services))
+        return notAService(services);
 
     std::optional<QRectF> region;
     if (const auto asked = fields.find("region"); asked != fields.end() && asked->is_object()) {

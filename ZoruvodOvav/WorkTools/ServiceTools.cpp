@@ -31,14 +31,6 @@ static PermissionRequest request(const QString &subject, const QString &question
     return {.tool = "Service", .subject = subject, .actions = QList<PermissionRequest::Action>{{subject}}, .question = question};
 }
 
-static QList<Service> servicesOf(const ToolContext &context)
-{
-    QList<Service> services = Services::all();
-    if (const std::optional<WorkspaceFence> &fence = context.permissions->fence())
-        services.removeIf([&](const Service &service) { return fence->keepsOut(service.folder); });
-    return services;
-}
-
 static QList<Service> called(const QString &name, QList<Service> services)
 {
     services.removeIf([&](const Service &service) { return service.name.toLower() != name; });
@@ -150,7 +142,7 @@ QString ReadServiceTool::summary(const QString &input) const
 ToolOutput ReadServiceTool::run(const QString &input, const ToolContext &context) const
 {
     const QString name = nameIn(input);
-    QList<Service> programs = servicesOf(context);
+    QList<Service> programs = Services::within(context.permissions->fence());
     programs.removeIf([](const Service &service) { return service.kind != Service::Kind::Program; });
     for (const Service &service : called(name, programs)) {
         const std::optional<Program::State> state = Services::output(service);
@@ -192,10 +184,11 @@ ToolOutput StopServiceTool::run(const QString &input, const ToolContext &context
 {
     const QString name = nameIn(input);
     qsizetype stopped = 0;
-    for (const Service &service : called(name, servicesOf(context)))
+    for (const Service &service : called(name, Services::within(context.permissions->fence())))
         stopped += Services::stop(service.name, service.folder);
     if (stopped > 0)
         return {.text = "Stopped " + name + '.', .summary = "Stopped"};
     return ToolOutput::refused(
-        "Nothing called " + name + " is running. " + running(servicesOf(context), "No services are running."), "Not running");
+        "Nothing called " + name + " is running. " + running(Services::within(context.permissions->fence()), "No services are running."),
+        "Not running");
 }
