@@ -138,4 +138,15 @@ TEST_F(RoutineTools, AskWhenTheyMayBeSteered)
     manage({{"action", "resume"}, {"handle", "sync"}});
     ASSERT_EQ(asked.size(), 4);
     EXPECT_TRUE(asked[2].preview->endsWith("Send more"));
+
+    // What has changed while the user was asked isn't what they agreed to.
+    context.ask = [this](const ApprovalRequest &) {
+        here([&] {
+            return Routines::change(
+                *routine("sync"), [](Routine &routine) { routine.prompt = "Else"; }, QDateTime::currentDateTimeUtc());
+        });
+        return answer;
+    };
+    EXPECT_FALSE(manage({{"action", "change"}, {"handle", "sync"}, {"schedule", "@weekly"}}).succeeded);
+    EXPECT_EQ(routine("sync")->schedule.expression, Schedule::read("@daily", QTimeZone::systemTimeZone()).expression);
 }

@@ -172,7 +172,6 @@ static ToolOutput create(const Json &fields, const std::optional<Project> &proje
 static ToolOutput bringIn(const Json &fields, const std::optional<Project> &project, const ToolContext &context)
 {
     const QString path = PathPattern::resolved(TaskTools::text(fields, "path"), context.folder);
-    context.holdTo(requestToBringIn(path));
     if (const QStringList kept = KnowledgeTools::keptBack(Knowledge::filesToBringIn(path), context); !kept.isEmpty())
         return ToolOutput::refused(PathPattern::abbreviated(kept.first()) +
                 (kept.size() == 1 ? QString() : " and " + Text::counted(kept.size() - 1, "other file")) +
@@ -204,6 +203,7 @@ ToolOutput ManageBundleTool::run(const QString &input, const ToolContext &contex
     const bool isForProject = JsonObject::boolean(fields, "for_project").value_or(true);
     const std::optional<Project> project = isForProject ? context.project : std::nullopt;
     return KnowledgeTools::attempt("Not done", [&] {
+        context.holdTo(permissionRequest(input, context));
         if (action == "library")
             return library(context);
         if (action == "attach")

@@ -74,6 +74,7 @@ static ToolOutput removeAsset(const QString &name, const KnowledgeBundle &bundle
 
 ToolOutput RemoveKnowledgeTool::run(const QString &input, const ToolContext &context) const
 {
+    context.holdTo(permissionRequest(input, context));
     const QMap<QString, QString> fields = CreationTools::fields(input);
     const auto found = KnowledgeTools::bundle(fields["bundle"], context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))

@@ -9,6 +9,7 @@
 #include "Tools/Shared/TaskTools.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 #include <algorithm>
 
 const ToolDefinition &RoutineTool::definition() const
@@ -241,6 +242,14 @@ static ToolOutput change(const Routine &routine, const RoutineCall &call)
     return {.text = "Changed.\n\n" + RoutineTool::describe(changed), .summary = "Changed " + changed.name};
 }
 
+// The next times have moved on when the user thought about it for a while.
+static PermissionRequest withoutTimes(PermissionRequest request)
+{
+    static const QRegularExpression times("^(.*\n.*\n.*?) · next: .*");
+    request.preview = request.preview.value_or("").replace(times, "\\1");
+    return request;
+}
+
 ToolOutput RoutineTool::run(const QString &input, const ToolContext &context) const
 {
     const RoutineCall call(input, context);
@@ -266,6 +275,11 @@ ToolOutput RoutineTool::run(const QString &input, const ToolContext &context) co
                 (routine->agent.isEmpty() ? "the Chief of Staff" : '@' + routine->agent) + "'s, made by " + routine->madeBy +
                 ". Its agent, whoever made it, or the Chief of Staff changes it.",
             "Not yours");
+    if (context.judged) {
+        const std::optional<PermissionRequest> request = permissionRequest(input, context);
+        if (!request || withoutTimes(*request) != withoutTimes(*context.judged))
+            context.holdTo({});
+    }
     if (action == "change")
         return change(*routine, call);
     const auto endRun = [&] {
