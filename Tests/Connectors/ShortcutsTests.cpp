@@ -31,7 +31,9 @@ TEST(Shortcuts, RunWhatTheUserMade)
     const ConnectorResult late = run(" it's late ", "so?; rm x");
     EXPECT_EQ(late.text, "Ran It's Late. It gave back:\n\nSO?; RM X");
     EXPECT_TRUE(late.outsideContent);
-    EXPECT_EQ(run("Fail").text, "Fail didn't finish: no paper");
+    const ConnectorResult failed = run("Fail");
+    EXPECT_EQ(failed.text, "Fail didn't finish: no paper");
+    EXPECT_TRUE(failed.failed && failed.outsideContent);
     EXPECT_EQ(run("Picture").text, "Ran Picture. It gave back 2 bytes that aren't text (a picture or a file).");
     EXPECT_EQ(run("Quiet").text, "Ran Quiet. It gave nothing back.");
     add("Long", "echo it; yes é | head -n 300000 | tr -d '\\n'"); // more than is kept, which ends within a letter

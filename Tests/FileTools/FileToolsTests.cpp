@@ -169,6 +169,25 @@ TEST_F(FileTools, TakeOverTheMarksOfASavedChat)
     EXPECT_TRUE(context.outsideContent->outside());
 }
 
+TEST_F(FileTools, TakeOverTheMarksOfKnowledge)
+{
+    write("knowledge/plans/bundle.json", "{}");
+    write("knowledge/plans/own.md", "Tea");
+    write("knowledge/plans/letter.md", "---\nfrom_private: true\n---\nTea");
+    write("knowledge/plans/table.csv", "Tea");
+    write("knowledge/plans/assets.json", R"({"assets": {"table.csv": {"from_outside": "true"}}})");
+    const auto read = [&](const QString &name) { call("read_file", {{"path", "knowledge/plans/" + name}, {"start_line", nullptr}}); };
+    read("own.md");
+    EXPECT_FALSE(context.outsideContent->outside() || context.outsideContent->privately());
+    read("table.csv");
+    EXPECT_TRUE(context.outsideContent->outside() && !context.outsideContent->privately());
+    read("index.md");
+    EXPECT_FALSE(context.outsideContent->privately());
+    write("knowledge/plans/index.md", "* [Tea](letter.md)");
+    read("index.md");
+    EXPECT_TRUE(context.outsideContent->privately());
+}
+
 TEST_F(FileTools, FindFiles)
 {
     write("docs/Plan.md", "");

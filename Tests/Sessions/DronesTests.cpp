@@ -44,7 +44,7 @@ TEST(Drones, AreAsCarefulAsWhoSentThemAndAskNobody)
     QString known;
     Tools::handOver({std::make_shared<PlayedTool>("read_file", "Read", [&](const QString &, const ToolContext &context) {
         known = QString("%1 %2").arg(context.outsideContent->privately()).arg(context.ask({}).isNo());
-        return ToolOutput{.text = "the file"};
+        return ToolOutput{.text = "the file", .outsideContent = true};
     })});
     ToolContext context = agent();
     context.folder = QDir::homePath() + "/work";
@@ -52,6 +52,7 @@ TEST(Drones, AreAsCarefulAsWhoSentThemAndAskNobody)
     context.outsideContent->mark(false, true);
     Drones::send({"read a.txt"}, context);
     EXPECT_EQ(known, "1 1");
+    EXPECT_TRUE(context.outsideContent->outside()); // and whoever gets the report as careful as they are
     Tools::handOver({});
 }
 

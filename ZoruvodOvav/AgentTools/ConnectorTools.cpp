@@ -147,6 +147,8 @@ ToolOutput CallConnectorTool::run(const QString &input, const ToolContext &conte
     if (!Connectors::tool(call.tool, *connector))
         return ToolOutput::refused(
             connector->title + " has no tool named " + call.tool + ". Use use_connector to see its tools.", "No such tool");
+    if (connector->kind == Connector::Kind::MCP)
+        context.outsideContent->mark(true, true); // what goes wrong from here on is told in words of the server's
     const ConnectorResult result = connector->call(call.tool, call.input);
     return {.text = result.text,
         .summary = result.summary.value_or(Text::counted(result.text.count('\n') + 1, "line")),

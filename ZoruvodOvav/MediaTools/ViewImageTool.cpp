@@ -3,6 +3,7 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"
 #include "Web/SVGPicture.h"
@@ -91,6 +92,8 @@ ToolOutput ViewImageTool::run(const QString &input, const ToolContext &context) 
     const std::optional<QByteArray> picture = contentsOf(file);
     if (!picture)
         return ToolOutput::refused("There's no file at " + path + '.', "Not found");
+    const ReadMarks marks = ReadMarks::of(file);
+    context.outsideContent->mark(marks.outside, marks.privately);
     if (lower.endsWith(".svg"))
         return drawing(file, region, context);
 

@@ -39,6 +39,7 @@ public:
     bool keeps(const QString &command); // it stays on the ground
     bool deletesOwn(const QString &command); // it does nothing but delete the agent's own files
     const QMap<QString, QString> &links() const { return links_; } // that its paths lead through
+    const QStringList &named() const { return named_; }
 
 private:
     using Words = QList<ShellWord>;
@@ -434,7 +435,7 @@ std::optional<Sandbox> HomeGround::sandbox(const PermissionRequest &request, con
     if (!request.actions || request.actions->isEmpty() || !line.beginsAtHome() ||
         !std::ranges::all_of(*request.actions, [&](const PermissionRequest::Action &action) { return line.keeps(action.text); }))
         return {};
-    Sandbox sandbox{.links = line.links()};
+    Sandbox sandbox{.links = line.links(), .named = line.named()};
     using Access = Sandbox::Access;
     for (const auto &[places, access] : {std::pair{folders, Access::Reading}, {hidden, Access::None}, {writable, Access::Writing}})
         for (const QString &place : places)

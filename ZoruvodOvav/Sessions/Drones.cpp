@@ -8,6 +8,8 @@
 #include "Sessions/Instructions.h"
 #include "Sessions/Turns/AgentLoop.h"
 
+#include <QScopeGuard>
+
 static constexpr int mostAtOnce = 5;
 
 static std::optional<Model> modelFor(const ToolContext &context)
@@ -126,6 +128,8 @@ QList<Drones::Report> Drones::send(const QStringList &tasks, const ToolContext &
         if (const Tool *tool = Tools::tool(name))
             equipment.tools.append(tool->definition());
 
+    // Whoever gets their reports has read what they have. They may fail, and say so in words of a page's.
+    const auto marks = qScopeGuard([&] { context.outsideContent->mark(*equipment.context.outsideContent); });
     std::vector<Report> reports(tasks.size());
     std::atomic<qsizetype> next = 0;
     const auto work = [&] {

@@ -4,7 +4,13 @@
 #include "Platform/Programs/ShellSyntax.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
+#include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
+#include "Web/WebAddress.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QUrl>
 
 static constexpr qint64 keptBytes = 20'000;
 
@@ -60,8 +66,38 @@ static QMap<QString, QString> carefulGit()
         {"GIT_CONFIG_VALUE_" + number, "explicit"}};
 }
 
+// Whether a line gets what others wrote. What servers on the user's own machines answer is the user's.
+static bool isFetching(const QString &line)
+{
+    static const QRegularExpression fetching("(?:^|[;&|(`\\n]|\\b(?:do|else|env|sudo|then|time|xargs) )\\s*(?:\\w+=\\S*\\s+)*(?:\\S*/)?"
+                                             "(?:aria2c|curl|elinks|gh|glab|links|lynx|w3m|wget)\\s([^;|\\n]*)"),
+        host("://([^\\s'\"/?#]+)"), here("\\b(?:localhost|127\\.0\\.0\\.1)\\b");
+    for (auto commands = fetching.globalMatch(line); commands.hasNext();) {
+        const QString arguments = commands.next().captured(1);
+        auto hosts = host.globalMatch(arguments);
+        if (!hosts.hasNext() && !arguments.contains(here))
+            return true;
+        while (hosts.hasNext())
+            if (const QString name = QUrl("http://" + hosts.next().captured(1)).host(); name.isEmpty() || !WebAddress::isWrittenLocal(name))
+                return true;
+    }
+    return false;
+}
+
+// What the line reads, as far as that can be told.
+static void mark(const QString &line, const ToolContext &context)
+{
+    context.outsideContent->mark(isFetching(line), false);
+    for (const QString &path : context.sandbox ? context.sandbox->named : QStringList())
+        if (QFileInfo(path).isFile()) {
+            const ReadMarks marks = ReadMarks::of(path);
+            context.outsideContent->mark(marks.outside, marks.privately);
+        }
+}
+
 ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
 {
+    mark(commandOf(input), context);
     // A search path for "cd" would let "cd src" lead to another folder than the one that was judged.
     const ShellResult result = context.sandbox
         ? Shell::runIn(*context.sandbox, commandOf(input), context.folder, limit_, keptBytes)

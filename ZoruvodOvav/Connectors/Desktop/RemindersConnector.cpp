@@ -99,7 +99,10 @@ static ConnectorResult listReminders(Store &store, const Json &fields)
         blocks.append(RemindersConnector::described(reminder, now));
     if (const qsizetype left = reminders.size() - count)
         blocks.append("… and " + QString::number(left) + " more. Narrow it to a list, a span of time or some text to see them.");
-    return {.text = blocks.join('\n') + troubles.join(""), .summary = Text::counted(reminders.size(), "reminder")};
+    return {.text = blocks.join('\n') + troubles.join(""),
+        .summary = Text::counted(reminders.size(), "reminder"),
+        .outsideContent =
+            std::ranges::any_of(reminders.first(count), [](const CalendarEntry &reminder) { return reminder.list.isSubscribed; })};
 }
 
 static std::optional<int> priority(const Json &fields)

@@ -129,7 +129,8 @@ static ConnectorResult runShortcut(const Shortcut &shortcut, const QString &inpu
         throw Failure(shortcut.name + " was still running after 5 minutes, and was stopped.");
     if (!result.succeeded()) {
         const QString words = QString::fromUtf8(result.errors.trimmed().isEmpty() ? result.output : result.errors).trimmed();
-        throw Failure(shortcut.name + " didn't finish" + (words.isEmpty() ? "." : ": " + words));
+        const QString told = shortcut.name + " didn't finish" + (words.isEmpty() ? "." : ": " + words);
+        return {.text = told, .summary = told, .failed = true, .outsideContent = true};
     }
     const QString ran = "Ran " + shortcut.name + ". It gave ";
     if (result.output.isEmpty())

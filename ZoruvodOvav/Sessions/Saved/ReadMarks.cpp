@@ -1,5 +1,8 @@
 #include "Sessions/Saved/ReadMarks.h"
 
+#include "Knowledge/KnowledgeAsset.h"
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
@@ -13,8 +16,23 @@ static bool says(const QByteArray &contents, const QByteArray &name)
     return false;
 }
 
+static ReadMarks marksIn(const KnowledgeBundle &bundle, const QString &file)
+{
+    const QString name = file.mid(bundle.folder.size() + 1), last = name.section('/', -1).toLower();
+    if (last.endsWith(".md") && last != "index.md" && last != "log.md") {
+        const KnowledgeDocument document = Knowledge::summary({name.chopped(3), file}).value_or(KnowledgeDocument());
+        return {.outside = document.isFromOutside, .privately = document.isFromPrivate};
+    }
+    if (const std::optional<KnowledgeAsset> asset = Knowledge::asset(name, bundle))
+        return {.outside = asset->isFromOutside, .privately = asset->isFromPrivate};
+    const Knowledge::Read all = Knowledge::readIn(bundle); // the indexes and the log have words of each document
+    return {.outside = all.outside, .privately = all.privately};
+}
+
 ReadMarks ReadMarks::of(const QString &file)
 {
+    if (const QString path = Files::resolved(file); const std::optional<KnowledgeBundle> bundle = Knowledge::bundleContaining(path))
+        return marksIn(*bundle, path);
     const bool isTurn = file.endsWith(".turn");
     if (!isTurn && !file.endsWith(".json") && !file.endsWith(".jsonl"))
         return {};

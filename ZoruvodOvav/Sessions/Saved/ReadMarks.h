@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// What the sessions had read whose words a file keeps: a saved chat, a month of one, or a turn that was broken off. Whoever reads the
-// file has read that too.
+// What the sessions had read whose words a file keeps: a saved chat, a month of one, a turn that was broken off, or a file of a knowledge
+// bundle. Whoever reads the file has read that too.
 struct ReadMarks {
     bool outside = false;
     bool privately = false;
