@@ -245,6 +245,8 @@ TEST_F(Calendars, KeepReminders)
         EXPECT_EQ(remind("list_lists", Json::object()).text, "- Personal (account: On This Computer), where new reminders go");
         const QString milk = remind("create_reminder", {{"title", "Milk"}, {"due", "2026-11-10T14:00"}, {"priority", "High"}}).text;
         EXPECT_EQ(milk.section('\n', 4), "  due: Tue, Nov 10, 2026, 14:00 (overdue)\n  priority: high");
+        const QByteArray kept = Files::existing(qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/tasks/system/tasks.ics");
+        EXPECT_TRUE(kept.contains("BEGIN:VALARM")) << kept.constData(); // or nobody is reminded
         const QString bread = remind("create_reminder", {{"title", "Bread"}, {"notes", "Rye"}}).text;
         EXPECT_EQ(titles(remind("list_reminders", {{"search", "rye"}}).text), QStringList{"Bread"});
         EXPECT_EQ(titles(remind("list_reminders", Json::object()).text), QStringList({"Milk", "Bread"}));

@@ -39,10 +39,17 @@ public:
     // A letter that comes into a mailbox of Ann's, with its head.
     void receive(const QString &mailbox, const QByteArray &letter) const
     {
-        const QString program =
-            "import imaplib, sys; server = imaplib.IMAP4('127.0.0.1', int(sys.argv[1])); server.login('ann', 'secret'); "
-            "server.append(sys.argv[2], None, None, sys.stdin.buffer.read())";
-        Programs::run({.program = "/usr/bin/python3", .arguments = {"-c", program, port_, mailbox}, .input = letter});
+        elsewhere(mailbox, "server.append(sys.argv[2], None, None, sys.stdin.buffer.read())", letter);
+    }
+
+    // What another program of Ann's does in a mailbox, in Python with "server". Gives what it prints.
+    QByteArray elsewhere(const QString &mailbox, const QString &work, const QByteArray &input = {}) const
+    {
+        const QString program = "import imaplib, sys; server = imaplib.IMAP4('127.0.0.1', int(sys.argv[1])); "
+                                "server.login('ann', 'secret'); server.select(sys.argv[2]); ";
+        const ProgramResult result =
+            Programs::run({.program = "/usr/bin/python3", .arguments = {"-c", program + work, port_, mailbox}, .input = input});
+        return result.output.trimmed();
     }
 
     static void setPassword(const QString &user, const QByteArray &password)

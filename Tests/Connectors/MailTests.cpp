@@ -63,6 +63,16 @@ TEST(MailConnector, ReadsAndFilesLetters)
     });
 }
 
+TEST(MailConnector, LeavesWhatOthersHaveMarked)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        accounts.elsewhere("INBOX", "server.store('1', '+FLAGS', '(\\\\Deleted)')");
+        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 2"}}}).text, "Moved 1 to the Trash.");
+        EXPECT_EQ(accounts.elsewhere("INBOX", "print(server.search(None, 'DELETED')[1][0].decode())"), "1");
+    });
+}
+
 // As people's mail programs write them.
 TEST(MailConnector, ReadsLettersInEveryForm)
 {

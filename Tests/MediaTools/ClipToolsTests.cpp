@@ -107,11 +107,14 @@ TEST_F(ClipTools, AreNotOrderedTwiceWithoutAnybodysDecision)
     ASSERT_TRUE(QTest::qWaitFor([&] { return vendors.book().size() == 1; }));
     RunningWork::end(workspace.folder); // as when the program is killed before it has the order's ID
     EXPECT_EQ(cut.get().text, "Stopped");
+    Json other = clip;
+    other["file"] = "clips/02.mp4";
+    EXPECT_TRUE(call("generate_video", other).succeeded);
     const QString told = call("generate_video", clip).text;
     EXPECT_TRUE(told.startsWith("Nothing was ordered now. " + path("clips/01.mp4") + " was ordered before")) << qPrintable(told);
-    EXPECT_EQ(vendors.book().size(), 1);
-    EXPECT_TRUE(call("generate_video", clip).text.startsWith("Saved "));
     EXPECT_EQ(vendors.book().size(), 2);
+    EXPECT_TRUE(call("generate_video", clip).text.startsWith("Saved "));
+    EXPECT_EQ(vendors.book().size(), 3);
 }
 
 TEST_F(ClipTools, AreSavedAndCountedWhenThereIsRoomAgain)

@@ -197,13 +197,14 @@ TEST(CloudSession, RefreshesOnceForAllAndStopsNoRefreshHalfway)
     CloudServer cloud;
     cloud.tokenLife = 60s; // to be refreshed after 45 s
     const auto kept = std::make_shared<KeptToken>();
-    kept->token = cloud.member("ada@mail.test");
+    const QString first = cloud.member("ada@mail.test");
+    kept->token = first;
     const auto session = std::make_shared<CloudSession>(cloud.client(), kept, "1", "1.0");
     const auto refreshes = [&] {
         return std::ranges::count_if(cloud.requests(), [](const auto &request) { return request.body.contains("\"refresh\""); });
     };
     // Whoever is stopped while the token is exchanged gets no answer, but the new token isn't lost.
-    cloud.pace = 0ms;
+    cloud.delay = 200ms;
     std::stop_source stop;
     {
         Task<void> task([&] { session->perform({Action::Resume()}); });
@@ -211,6 +212,9 @@ TEST(CloudSession, RefreshesOnceForAllAndStopsNoRefreshHalfway)
             std::this_thread::yield();
         task.cancel();
     }
+    session->finishExchange(5s); // as when the program ends
+    EXPECT_NE(kept->token, first);
+    cloud.delay = 0ms;
     std::vector<Task<void>> agents;
     for (int agent = 0; agent < 20; ++agent)
         agents.emplace_back([&] { session->perform({Action::Reload()}); });
