@@ -5,17 +5,17 @@ import Pellar.Themes
 Rectangle {
     id: bar
 
-    property real value
+    property real done // of 1; by another name, a screen reader would hear of every step
 
     implicitHeight: 6
     radius: 3
     color: Theme.primary(0.12)
     Accessible.role: Accessible.ProgressBar
-    Accessible.description: Math.floor(value * 100) + " percent"
+    Accessible.description: Math.floor(done * 100) + " percent"
 
-    Behavior on value { NumberAnimation { duration: 100 } }
+    Behavior on done { NumberAnimation { duration: 100 } }
     Plate {
-        width: parent.width * Math.max(0, Math.min(1, bar.value))
+        width: parent.width * Math.max(0, Math.min(1, bar.done))
         height: parent.height
         radius: 3
         fill: Theme.chosen

@@ -53,7 +53,7 @@ Item {
                 spacing: 12
                 LaunchBar {
                     width: parent.width
-                    value: view.launch.progress
+                    done: view.launch.progress
                     Accessible.name: view.launch.status
                 }
                 Words {

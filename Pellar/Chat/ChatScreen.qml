@@ -21,6 +21,7 @@ FocusScope {
     readonly property bool isWriting: box.expansion // the box to write in has all the room
     property int work: WorkingBox.Away
 
+    readonly property bool hasNews: chat.hasNews
     readonly property bool isWorking: chat.isBusy && chat.approvals.pending.length === 0
     property bool isTurn // and not only the opening of the chat
     readonly property bool isActive: Window.active
@@ -43,13 +44,12 @@ FocusScope {
         }
         const isDone = work === WorkingBox.Working && isTurn && !chat.isBusy && chat.failure === "" && chat.unsent === "" && !chat.wasStopped
         work = isDone ? WorkingBox.Done : WorkingBox.Away
-        if (isDone) {
+        if (isDone)
             leaving.start()
-            entries.announce()
-        }
     }
 
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
+    onHasNewsChanged: if (hasNews) Qt.callLater(() => entries.news.say(() => chat.takeNews()))
     onIsActiveChanged: if (isActive) chat.refresh() // it may have gone on in another window
     Component.onCompleted: followWork()
 
@@ -117,6 +117,7 @@ FocusScope {
                     Loader {
                         width: parent.width
                         active: screen.chat.keyBlock !== undefined
+                        onLoaded: entries.readCards()
                         visible: active
                         sourceComponent: KeyBlockCard {
                             block: screen.chat.keyBlock
@@ -128,6 +129,7 @@ FocusScope {
                     Loader {
                         width: parent.width
                         active: screen.chat.defaultsBack !== undefined
+                        onLoaded: entries.readCards()
                         visible: active
                         sourceComponent: DefaultsBackCard {
                             asked: screen.chat.defaultsBack

@@ -213,6 +213,15 @@ void Conversation::update()
     transcript_.setRunning(isBusy());
     set_failure(!trouble_.isEmpty() ? trouble_ : chat_ ? chat_->failure() : QString());
     set_workingNote(noteOfWork());
+    const bool wasTurn = std::exchange(isTurn_, chat_ && chat_->isRunning());
+    if (wasTurn && !isTurn_ && !wasStopped())
+        set_hasNews(true);
+}
+
+QString Conversation::takeNews()
+{
+    set_hasNews(false);
+    return lines()->answer(std::exchange(heard_, lines()->lastSaid()), voices());
 }
 
 std::function<OpenedChat()> Conversation::opener(bool needsKey)

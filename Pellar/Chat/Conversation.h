@@ -42,6 +42,7 @@ class Conversation : public QObject {
     OBSERVED(QString, failure)
     OBSERVED(QString, unsent) // a message that is given back
     OBSERVED(bool, wasStopped) // by the user, in the last turn
+    OBSERVED(bool, hasNews) // a turn has ended here, and no screen reader has said what came of it
     OBSERVED(QString, workingNote)
     OBSERVED(QString, name)
     OBSERVED(QString, partner) // whom the user talks to
@@ -78,6 +79,8 @@ public:
 
     Q_INVOKABLE void send(const QString &text, const QStringList &files = {});
     Q_INVOKABLE void stop();
+    // The answer that has come, as it is read out; each once.
+    Q_INVOKABLE QString takeNews();
     bool isAtWork() const; // answers, or asks the user something
     // For good. `ended` is called when all work has ended, also after the chat itself has gone.
     void close(const std::function<void()> &ended = [] {});
@@ -148,6 +151,8 @@ private:
     std::shared_ptr<LiveChat> chat_;
     bool isStale_ = false; // the session has to be opened again before it can answer
     int renewals_ = 0; // of the agent
+    bool isTurn_ = false; // one was running when that was looked at last
+    int heard_ = 0; // the last line of which there were news
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     ChatTranscript transcript_;

@@ -241,6 +241,27 @@ QString Markdown::plain(const QString &line)
     return Text::trimmedOfSpaces(plain);
 }
 
+QString Markdown::spoken(const QString &text)
+{
+    QStringList lines;
+    for (const MarkdownBlock &block : blocks(text)) {
+        if (const auto *table = block.as<MarkdownTable>()) {
+            for (const QList<StyledText> &row : table->rows) {
+                QStringList cells;
+                for (const StyledText &cell : row)
+                    cells.append(cell.text);
+                lines.append(cells.join(", "));
+            }
+            continue;
+        }
+        const auto *item = block.as<MarkdownBlock::ListItem>();
+        const bool isNumbered = item && item->marker.endsWith('.');
+        if (!block.text.text.isEmpty())
+            lines.append(isNumbered ? item->marker + ' ' + block.text.text : block.text.text);
+    }
+    return lines.join('\n');
+}
+
 QList<double> MarkdownTable::widths(const QList<double> &natural, double room, double least)
 {
     const auto sum = [](const QList<double> &widths) { return std::accumulate(widths.begin(), widths.end(), 0.0); };

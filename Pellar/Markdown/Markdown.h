@@ -79,6 +79,9 @@ StyledText inlined(const QString &text);
 // One line as plain text, without what marks it as Markdown.
 QString plain(const QString &line);
 
+// All of a text as it is read out.
+QString spoken(const QString &text);
+
 // The level of the most prominent heading.
 std::optional<int> topHeading(const QList<MarkdownBlock> &blocks);
 

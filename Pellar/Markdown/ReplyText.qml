@@ -13,11 +13,6 @@ Column {
     property var pictures: source => "" // the path of a picture's file, where the picture may be shown
     property var follow: link => Links.open(link) // what a press on a link does
 
-    // All of it as it is read out.
-    function words(): string {
-        return Array.from({ length: blocks.count }, (_, at) => blocks.itemAt(at).row).map(row => row.table.words || row.text.text).join("\n")
-    }
-
     // The item of one block of the text, to scroll to.
     function block(id: int): Item {
         for (let at = 0; at < blocks.count; ++at)

@@ -10,6 +10,7 @@ Press {
     required property var theme
 
     help: theme.name
+    spokenRole: Accessible.RadioButton
     corner: 9
     contentItem: Item {
         implicitHeight: 52

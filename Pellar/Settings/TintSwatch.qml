@@ -10,6 +10,7 @@ Press {
     required property color colour
 
     help: name
+    spokenRole: Accessible.RadioButton
     corner: 12
     contentItem: Item {
         implicitWidth: 24

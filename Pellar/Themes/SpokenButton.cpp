@@ -1,65 +1,44 @@
 #include "Themes/SpokenButton.h"
 
-#include <QAccessibleObject>
-#include <QQuickItem>
-#include <QQuickWindow>
+#include "Themes/SpokenItem.h"
 
-class SpokenButtonInterface : public QAccessibleObject, public QAccessibleActionInterface {
+#include <QMetaProperty>
+
+class SpokenButtonInterface : public SpokenItem, public QAccessibleActionInterface {
 public:
-    using QAccessibleObject::QAccessibleObject;
+    using SpokenItem::SpokenItem;
 
-    QAccessible::Role role() const override { return QAccessible::Role(button()->property("spokenRole").toInt()); }
+    QAccessible::Role role() const override { return QAccessible::Role(item()->property("spokenRole").toInt()); }
 
     QAccessible::State state() const override
     {
-        QAccessible::State state;
-        state.disabled = !button()->isEnabled();
-        state.invisible = !button()->isVisible() || !window() || !window()->isVisible();
-        state.focusable = button()->isEnabled() && button()->activeFocusOnTab();
-        state.focused = button()->hasActiveFocus();
-        state.pressed = button()->property("down").toBool();
-        const bool isOn = button()->property("isChosen").toBool() || button()->property("checked").toBool();
-        state.checkable = role() == QAccessible::CheckBox || role() == QAccessible::RadioButton || button()->property("checkable").toBool();
+        QAccessible::State state = sight();
+        state.disabled = !item()->isEnabled();
+        state.focusable = item()->isEnabled() && item()->activeFocusOnTab();
+        state.focused = item()->hasActiveFocus();
+        state.pressed = item()->property("down").toBool();
+        const bool isOn = item()->property("isChosen").toBool() || item()->property("checked").toBool();
+        state.checkable = role() == QAccessible::CheckBox || role() == QAccessible::RadioButton || item()->property("checkable").toBool();
         state.checked = state.checkable && isOn;
         state.selectable = role() == QAccessible::PageTab || role() == QAccessible::ListItem;
         state.selected = !state.checkable && isOn;
         return state;
     }
 
+    // Readers say which one is chosen only of some kinds of controls.
     QString text(QAccessible::Text kind) const override
     {
-        if (kind != QAccessible::Name && kind != QAccessible::Description)
-            return {};
-        // While a screen reader listens, the toolkit gives a new switch an empty object for these beside the view's own.
-        for (const QObject *child : button()->children())
-            if (child->inherits("QQuickAccessibleAttached"))
-                if (const QString said = child->property(kind == QAccessible::Name ? "name" : "description").toString(); !said.isEmpty())
-                    return said;
-        return {};
-    }
-
-    QRect rect() const override
-    {
-        const QRectF place = button()->mapRectToScene(button()->boundingRect());
-        return window() ? QRect(window()->mapToGlobal(place.topLeft().toPoint()), place.size().toSize()) : QRect();
-    }
-
-    QWindow *window() const override { return button()->window(); }
-
-    QAccessibleInterface *parent() const override
-    {
-        for (QQuickItem *item = button()->parentItem(); item; item = item->parentItem())
-            if (QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(item))
-                return spoken;
-        return QAccessible::queryAccessibleInterface(window());
+        const QString said = SpokenItem::text(kind);
+        const bool isUntold = role() == QAccessible::Button || role() == QAccessible::PageTab;
+        return kind == QAccessible::Description && isUntold && state().selected ? QString("Selected. " + said).trimmed() : said;
     }
 
     // Its words are its name already; what else can be used in it has a place of its own.
-    int childCount() const override { return children(button()).size(); }
-    QAccessibleInterface *child(int at) const override { return children(button()).value(at); }
+    int childCount() const override { return children(item()).size(); }
+    QAccessibleInterface *child(int at) const override { return children(item()).value(at); }
     int indexOfChild(const QAccessibleInterface *child) const override
     {
-        return children(button()).indexOf(const_cast<QAccessibleInterface *>(child));
+        return children(item()).indexOf(const_cast<QAccessibleInterface *>(child));
     }
 
     void *interface_cast(QAccessible::InterfaceType type) override
@@ -70,22 +49,20 @@ public:
     QStringList keyBindingsForAction(const QString &) const override { return {}; }
     void doAction(const QString &action) override
     {
-        if (!button()->isEnabled())
+        if (!item()->isEnabled())
             return;
         if (action == setFocusAction()) {
-            button()->forceActiveFocus(Qt::TabFocusReason);
+            item()->forceActiveFocus(Qt::TabFocusReason);
         } else if (action == pressAction()) {
-            if (button()->property("checkable").toBool()) {
-                QMetaObject::invokeMethod(button(), "toggle");
-                QMetaObject::invokeMethod(button(), "toggled");
+            if (item()->property("checkable").toBool()) {
+                QMetaObject::invokeMethod(item(), "toggle");
+                QMetaObject::invokeMethod(item(), "toggled");
             }
-            QMetaObject::invokeMethod(button(), "clicked");
+            QMetaObject::invokeMethod(item(), "clicked");
         }
     }
 
 private:
-    QQuickItem *button() const { return static_cast<QQuickItem *>(object()); }
-
     static QList<QAccessibleInterface *> children(const QQuickItem *item)
     {
         QList<QAccessibleInterface *> all;
@@ -100,7 +77,33 @@ private:
     }
 };
 
+// The toolkit tells a reader by itself when something is ticked, but not when it is chosen.
+class ChoiceTeller : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ChoiceTeller(QObject *button) : QObject(button)
+    {
+        const QMetaProperty chosen = button->metaObject()->property(button->metaObject()->indexOfProperty("isChosen"));
+        if (chosen.hasNotifySignal())
+            connect(button, chosen.notifySignal(), this, metaObject()->method(metaObject()->indexOfSlot("tell()")));
+    }
+
+private:
+    Q_SLOT void tell()
+    {
+        QAccessibleEvent event(parent(), QAccessible::Selection);
+        QAccessible::updateAccessibility(&event);
+    }
+};
+
 QAccessibleInterface *SpokenButton::make(const QString &className, QObject *object)
 {
-    return className == "QQuickAbstractButton" && object->property("spokenRole").isValid() ? new SpokenButtonInterface(object) : nullptr;
+    if (className != "QQuickAbstractButton" || !object->property("spokenRole").isValid())
+        return nullptr;
+    if (QAccessible::isActive())
+        new ChoiceTeller(object);
+    return new SpokenButtonInterface(object);
 }
+
+#include "SpokenButton.moc"

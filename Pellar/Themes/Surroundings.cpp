@@ -1,12 +1,14 @@
 #include "Themes/Surroundings.h"
 
 #include "Themes/SpokenButton.h"
+#include "Themes/SpokenWords.h"
 #include "Themes/ThemeChoice.h"
 
 ViewEngine::ViewEngine(std::optional<Workspace> workspace, QObject *parent) : QQmlEngine(parent), workspace(std::move(workspace))
 {
     addImportPath("qrc:/");
     QAccessible::installFactory(SpokenButton::make);
+    SpokenWords::install();
 }
 
 Surroundings *Surroundings::create(QQmlEngine *engine, QJSEngine *)

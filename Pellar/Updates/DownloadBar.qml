@@ -11,7 +11,7 @@ Item {
 
     implicitHeight: known.implicitHeight
 
-    LaunchBar { id: known; anchors.fill: parent; value: bar.progress ?? 0; Accessible.name: "Download" }
+    LaunchBar { id: known; anchors.fill: parent; done: bar.progress ?? 0; Accessible.name: "Download" }
     Plate {
         id: piece
         width: bar.width / 4

@@ -42,7 +42,6 @@ TEST_F(ChatScreenTest, SaysWhenATurnIsDoneAndGivesBackWhatWasStopped)
     screen.type("Hello\n");
     EXPECT_TRUE(comesTo(Working));
     EXPECT_TRUE(comesTo(Done));
-    EXPECT_EQ(announced(screen.window.contentItem()), lines(*talk).last());
     EXPECT_TRUE(comesTo(Away));
 
     screen.type("slow\n");
@@ -52,6 +51,49 @@ TEST_F(ChatScreenTest, SaysWhenATurnIsDoneAndGivesBackWhatWasStopped)
     EXPECT_TRUE(comesTo(Away));
     EXPECT_EQ(stages.count(), 1);
     EXPECT_EQ(screen.named("Reply")->property("text"), "slow");
+}
+
+TEST_F(ChatScreenTest, HasAScreenReaderSayWhatComesOnceAndWhole)
+{
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "run_terminal_command", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; },
+        PlayedTool::forCommand)});
+    const auto says = [](Screen &screen, const QString &words) {
+        return QTest::qWaitFor([&] { return announced(screen.window.contentItem()) == words; });
+    };
+    talk->send("run make");
+    EXPECT_TRUE(says(screen, "Run a command on this computer?, @ada is asking\n{\"command\":\"make\"}\n"
+                             "Buttons: Allow, Don't Allow, Show what exactly would be done")) << qPrintable(announced(screen.window.contentItem()));
+    screen.press("Allow");
+    ASSERT_TRUE(rests(*talk));
+    EXPECT_TRUE(says(screen, lines(*talk).last()));
+
+    // What comes while the user is in another window waits there.
+    const auto other = chat();
+    Screen others("Chat/ChatScreen", {{"chat", QVariant::fromValue(other.get())}}, QSize(700, 600));
+    others.window.requestActivate();
+    EXPECT_TRUE(says(screen, ""));
+    talk->send("Hello");
+    ASSERT_TRUE(rests(*talk));
+    QTest::qWait(50);
+    EXPECT_TRUE(says(screen, ""));
+    EXPECT_TRUE(says(others, ""));
+    for (const QString &words : {lines(*talk).last(), QString()}) {
+        screen.window.requestActivate();
+        EXPECT_TRUE(says(screen, words));
+        others.window.requestActivate();
+    }
+
+    // What comes while no screen shows the chat waits for the next one.
+    other->close();
+    const auto unseen = chat();
+    unseen->send("Hello");
+    ASSERT_TRUE(rests(*unseen));
+    for (const QString &words : {lines(*unseen).last(), QString()}) {
+        Screen next("Chat/ChatScreen", {{"chat", QVariant::fromValue(unseen.get())}}, QSize(700, 600));
+        QTest::qWait(50);
+        EXPECT_TRUE(says(next, words));
+    }
 }
 
 TEST_F(ChatScreenTest, DoesNotCallDoneWhatWasStopped)

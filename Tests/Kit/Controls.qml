@@ -1,5 +1,6 @@
 import QtQuick
 import Pellar.Kit
+import Pellar.Themes
 
 Column {
     id: page
@@ -14,4 +15,6 @@ Column {
     Toggle { text: "Sound"; onToggled: page.hear(checked) }
     SubtabStrip { tabs: ["Rules", "Files"]; selection: "Files"; onChose: tab => page.hear(tab) }
     PillSwitch { name: "Layout"; options: ["Grid", "List"]; title: option => option; symbol: () => "folder"; chosen: "Grid"; onChose: option => page.hear(option) }
+    SidebarFact { name: "Model"; value: "Opus" }
+    Words { text: "Nobody else says this." }
 }

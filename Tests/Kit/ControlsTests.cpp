@@ -53,6 +53,18 @@ TEST_F(Controls, TellAScreenReaderWhatTheyAreAndHowTheyStand)
     }
 }
 
+TEST_F(Controls, LeaveNoWordsOutAndSayNoneTwice)
+{
+    const auto isRead = [](const QQuickItem *item) {
+        const QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(const_cast<QQuickItem *>(item));
+        return spoken && !spoken->state().invisible;
+    };
+    QAccessible::setActive(true); // a reader comes
+    EXPECT_TRUE(isRead(screen.named("Nobody else says this.")));
+    EXPECT_TRUE(isRead(screen.named("Model, Opus")));
+    EXPECT_FALSE(isRead(screen.named("Opus")));
+}
+
 TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
 {
     const QTemporaryDir folder;

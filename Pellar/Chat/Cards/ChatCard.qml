@@ -9,6 +9,7 @@ Item {
     property string symbol
     property string title
     property string detail
+    property string exactly // what only a screen reader adds to them
     property Component mark: null
     default property alias below: content.data
 
@@ -27,6 +28,7 @@ Item {
             height: Math.max(32, words.height)
             Accessible.role: Accessible.StaticText
             Accessible.name: card.detail ? card.title + ", " + card.detail : card.title
+            Accessible.description: card.exactly
 
             CardTile { anchors.verticalCenter: parent.verticalCenter; symbol: card.symbol }
             Column {

@@ -23,6 +23,7 @@ ChatCard {
     symbol: "questionmark"
     title: question.title
     detail: request.agent ? request.agent + " is asking" : ""
+    exactly: question.isPlain ? request.subject : "" // others see it in the step above
 
     PendingQuestion { id: question; pending: card.pending; onAnswered: (id, answer) => card.answered(id, answer) }
 

@@ -10,6 +10,7 @@ Press {
     property string shortcut
 
     corner: 7
+    spokenRole: Accessible.CheckBox
     contentItem: Item {
         implicitWidth: 28
         implicitHeight: 26

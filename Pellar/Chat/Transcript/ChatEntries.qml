@@ -21,6 +21,7 @@ Item {
     property alias finding: finder.words // what is looked for
     property bool isFinding // the find field is open
     readonly property alias finder: finder
+    readonly property alias news: news
     property int work: WorkingBox.Away
     property string note // what the agent is doing
     property var openThread // is given the Summon of a thread that the user opens; undefined where the window can't open one
@@ -32,17 +33,18 @@ Item {
     property var openedSteps: ({}) // the same for the steps of each row
     readonly property real room: width - 48 - (ScrollBars.stay ? 12 : 0) // for the lines and the cards
     readonly property Item focused: Window.activeFocusItem
+    readonly property string asked: pending.length > 0 ? pending[0].id : "" // by the card in front
 
     signal answered(var id, var answer)
 
     onIsFindingChanged: if (isFinding) finder.prepare()
+    onAskedChanged: if (asked !== "") readCards()
+    onFailureChanged: if (failure !== "") readCards()
     onFocusedChanged: if (focused?.visualFocus) reveal(focused)
 
-    // Has a screen reader say the answer that has just arrived.
-    function announce() {
-        news.active = false
-        news.words = list.itemAtIndex(lines.rowOf(lines.lastSaid))?.words() ?? ""
-        news.active = news.words !== ""
+    // Has a screen reader say what waits for the user.
+    function readCards() {
+        Qt.callLater(() => news.say(() => SpokenCard.words(waiting)))
     }
 
     function toggle(row: int) {
@@ -104,12 +106,7 @@ Item {
         moving.restart()
     }
 
-    Loader {
-        id: news
-        property string words
-        active: false
-        sourceComponent: Item { width: 1; height: 1; Accessible.role: Accessible.Notification; Accessible.name: news.words }
-    }
+    Announcement { id: news }
     ChatFinder {
         id: finder
         lines: view.lines

@@ -1,5 +1,8 @@
 #include "Chat/Transcript/ChatLines.h"
 
+#include "Markdown/Markdown.h"
+#include "Records/Agent.h"
+
 ChatLines::ChatLines(QObject *parent) : Rows(parent)
 {
     connect(this, &QAbstractItemModel::rowsInserted, this, &ChatLines::follow);
@@ -18,6 +21,28 @@ void ChatLines::follow()
         return;
     lastSaid_ = last;
     emit lastSaidChanged();
+}
+
+QString ChatLines::answer(int since, const QVariantMap &voices) const
+{
+    QStringList said;
+    QString speaker;
+    for (const ChatLine &line : rows()) {
+        const auto *entry = std::get_if<LiveItem>(&line.shown);
+        if (line.id == since || (entry && entry->kind == LiveItem::Prompt))
+            said.clear();
+        if (!line.speaker.isEmpty())
+            speaker = line.speaker;
+        if (line.id == since || !entry || (entry->kind != LiveItem::Reply && entry->kind != LiveItem::Notice))
+            continue;
+        if (!speaker.isEmpty()) {
+            const QString name = voices.value(speaker).value<Agent>().name;
+            said.append((name.isEmpty() ? speaker : name) + " says");
+            speaker.clear();
+        }
+        said.append(Markdown::spoken(entry->text));
+    }
+    return said.join('\n');
 }
 
 int ChatLines::rowOf(int entry) const

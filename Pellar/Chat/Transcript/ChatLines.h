@@ -16,6 +16,10 @@ public:
     int lastSaid() const { return lastSaid_; }
     Q_SIGNAL void lastSaidChanged();
 
+    // What the user was told since the last message, and since the line with that id, as it is read out. Who speaks is named by `voices`,
+    // agents by their handles.
+    Q_INVOKABLE QString answer(int since, const QVariantMap &voices) const;
+
     // The row that shows an entry, be it a step within an activity; -1 when none does.
     Q_INVOKABLE int rowOf(int entry) const;
 

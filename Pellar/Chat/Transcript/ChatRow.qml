@@ -27,12 +27,11 @@ Column {
         return drawing.item?.place?.(entry, block) ?? line
     }
 
-    // What a screen reader says when it has arrived.
-    function words(): string {
-        return drawing.item?.words?.() ?? ""
-    }
+    Component.onCompleted: Qt.callLater(takePlace) // one that comes between two others isn't known to be there yet
 
-    Component.onCompleted: RowOrder.put(line, ListView.view.itemAtIndex(index + 1))
+    function takePlace() {
+        RowOrder.put(line, ListView.view?.itemAtIndex(index + 1) ?? null)
+    }
 
     topPadding: index > 0 && drawing.item && !(made && drawing.height === 0) ? 14 : 0
 
@@ -79,7 +78,6 @@ Column {
         id: reply
         WithFoot {
             function place(entry: int, block: int): Item { return said.block(block) }
-            function words(): string { return said.words() }
 
             text: line.entry.text
             at: line.entry.at

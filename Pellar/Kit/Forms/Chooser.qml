@@ -11,6 +11,7 @@ Press {
     property var chosen // undefined while nothing is
     property string placeholder
     property string name
+    property string hint // what a screen reader says after the chosen one
     property real listWidth: 180
     property bool isCompact
     readonly property string chosenTitle: chosen === undefined || chosen === null ? "" : title(chosen)
@@ -21,7 +22,7 @@ Press {
     corner: 7
     spokenRole: Accessible.ComboBox
     Accessible.name: name
-    Accessible.description: chosenTitle || "None"
+    Accessible.description: (chosenTitle || "None") + (hint === "" ? "" : ". " + hint)
     onClicked: list ? list.close() : openList()
     Keys.onDownPressed: openList()
 

@@ -8,6 +8,7 @@ T.TextField {
 
     property bool isPlain // no box around it: it stands in one
     property string name // what a screen reader says; without one, the placeholder
+    property string hint // what it adds to that
     property string given // what it begins with; it follows that until the user types something else
     property string followed
 
@@ -30,6 +31,7 @@ T.TextField {
     selectByMouse: true
     opacity: enabled ? 1 : 0.5
     Accessible.name: name || placeholderText
+    Accessible.description: hint || (name === "" ? "" : placeholderText)
     onGivenChanged: {
         if (text !== followed)
             return
@@ -47,6 +49,7 @@ T.TextField {
         font: field.font
         color: field.placeholderTextColor
         visible: field.length === 0 && field.preeditText === ""
+        Accessible.ignored: true
     }
     TextMenu { editor: field }
 

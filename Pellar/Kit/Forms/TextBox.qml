@@ -10,6 +10,7 @@ FocusScope {
     property alias readOnly: area.readOnly
     property string placeholderText
     property string name // what a screen reader says; without one, the placeholder
+    property string hint // what it adds to that
     property string given // what it begins with; it follows that until the user types something else
     property string followed
     readonly property real textHeight: area.contentHeight + area.topPadding + area.bottomPadding
@@ -42,6 +43,7 @@ FocusScope {
             topPadding: 6
             bottomPadding: 6
             Accessible.name: box.name || placeholder
+            Accessible.description: box.hint || (box.name === "" ? "" : placeholder)
             Keys.onTabPressed: nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
             Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             onTextChanged: if (activeFocus) box.edited()

@@ -8,6 +8,7 @@ Words {
     font.pixelSize: Theme.caption
     color: Theme.secondary
     wrapMode: Text.Wrap
-    Accessible.role: Accessible.AlertMessage
-    Accessible.name: text
+    onTextChanged: if (text !== "") news.say(() => text)
+
+    Announcement { id: news }
 }

@@ -27,6 +27,7 @@ T.TextArea {
         color: Theme.tertiary
         wrapMode: Text.Wrap
         visible: area.length === 0 && area.preeditText === ""
+        Accessible.ignored: true
     }
     TextMenu { editor: area }
 }

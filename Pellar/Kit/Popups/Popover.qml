@@ -22,7 +22,10 @@ T.Popup {
     margins: 8
     focus: true
     closePolicy: T.Popup.CloseOnPressOutsideParent
-    onAboutToShow: place()
+    onAboutToShow: {
+        contentItem.parent.Accessible.name = parent?.Accessible.name ?? "" // a screen reader calls it as what opened it
+        place()
+    }
     onHeightChanged: place()
 
     function place() {

@@ -26,6 +26,7 @@ T.Popup {
     focus: true
     closePolicy: T.Popup.NoAutoClose
     onAboutToShow: enabled = true
+    Component.onCompleted: contentItem.parent.Accessible.ignored = true // its contents are the dialog that a screen reader tells of
     onAboutToHide: enabled = false // it is still there for a moment, and was answered
 
     contentItem: Item {

@@ -13,7 +13,7 @@ public:
     // For a row that was just made, and the one behind it, which may not be there yet.
     Q_INVOKABLE void put(QQuickItem *row, QQuickItem *next)
     {
-        if (next && next->parentItem() == row->parentItem())
+        if (next && next != row && next->parentItem() == row->parentItem())
             row->stackBefore(next);
     }
 };

@@ -12,6 +12,7 @@ T.ScrollBar {
     padding: 3
     policy: ScrollBars.stay ? T.ScrollBar.AlwaysOn : T.ScrollBar.AsNeeded
     minimumSize: orientation === Qt.Horizontal ? 28 / Math.max(width, 28) : 28 / Math.max(height, 28)
+    Accessible.ignored: true
     visible: size < 1 && policy !== T.ScrollBar.AlwaysOff
 
     contentItem: Rectangle {

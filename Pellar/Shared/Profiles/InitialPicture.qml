@@ -14,5 +14,6 @@ ProfilePicture {
         color: "white"
         font.pixelSize: 0.44 * picture.side
         font.weight: Font.DemiBold
+        Accessible.ignored: true
     }
 }

@@ -45,6 +45,8 @@ Item {
         property int reason
         active: host.shown !== ToolbarPanel.None && host.width > 48 && host.height > 11
         enabled: host.isOpen
+        Accessible.role: Accessible.Dialog
+        Accessible.name: ToolbarPanels.title(host.shown)
         onEnabledChanged: {
             if (enabled) {
                 before = host.Window.activeFocusItem

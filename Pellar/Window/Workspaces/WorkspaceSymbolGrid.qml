@@ -24,6 +24,8 @@ Grid {
             corner: 8
             text: modelData
             isChosen: modelData === grid.chosen
+            spokenRole: Accessible.RadioButton
+            Accessible.name: modelData.replace(/\./g, " ")
             onClicked: grid.chose(modelData)
 
             contentItem: Item {
