@@ -10,17 +10,25 @@ Column {
     property var account: CloudAccount
     property bool isShown: true // its panel or sheet is open
     readonly property bool isWriting: isShown && (Window.window?.active ?? false) && !account.busy
-    property Item first // the field that a page begins with
-    property Item last // that had the keyboard last
+    property Item first // the field that a page begins with, or its button
+    property Item last // the field that had the keyboard last
     property bool copied
+    readonly property Item focused: Window.activeFocusItem
 
     function takeKeyboard() {
         if (isWriting)
-            (last || first)?.forceActiveFocus()
+            (last || first)?.forceActiveFocus(last || first instanceof CloudEntry ? Qt.OtherFocusReason : Qt.TabFocusReason)
     }
 
     spacing: 14
     onIsWritingChanged: if (isWriting) Qt.callLater(takeKeyboard)
+    onFocusedChanged: {
+        let item = focused
+        while (item && item !== login)
+            item = item.parent
+        if (!item && focused?.activeFocusOnTab) // the user has gone on to something else
+            last = null
+    }
     onIsShownChanged: if (!isShown) account.forgetEntry()
     Component.onDestruction: if (isShown) account.forgetEntry()
 
@@ -192,6 +200,10 @@ Column {
                     isLarge: true
                     isProminent: true
                     onClicked: login.account.confirm()
+                    Component.onCompleted: {
+                        login.first = this
+                        Qt.callLater(login.takeKeyboard)
+                    }
                 }
             }
         }
@@ -208,11 +220,21 @@ Column {
                 width: parent.width
                 height: typed.height
                 Words { id: at; anchors.verticalCenter: parent.verticalCenter; text: "@"; color: Theme.secondary }
-                CloudEntry { id: typed; x: at.width + 6; width: parent.width - x; form: login; entry: "handle"; isFirst: true; placeholderText: "Handle" }
+                CloudEntry {
+                    id: typed
+                    x: at.width + 6
+                    width: parent.width - x
+                    form: login
+                    entry: "handle"
+                    isFirst: true
+                    placeholderText: "Handle"
+                    onDone: if (check.enabled && !check.isFree) check.clicked()
+                }
             }
             Line {
                 begin: PushButton { text: "Sign Out"; isLarge: true; onClicked: login.account.signOut() }
                 PushButton {
+                    id: check
                     readonly property bool isFree: login.account.checked !== "" && login.account.checked === login.account.handle
                     text: isFree ? "Claim Handle" : "Check Availability"
                     isLarge: true

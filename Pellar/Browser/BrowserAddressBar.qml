@@ -15,6 +15,7 @@ Item {
     property string settled // what the field says by itself
 
     signal picked(url link)
+    signal done() // the keyboard belongs to the page
 
     // Shows the tab's address in place of what was typed.
     function settle() {
@@ -23,7 +24,12 @@ Item {
     }
     function lose() { if (!isTyping) settle() }
     function type() { field.forceActiveFocus(Qt.TabFocusReason) }
-    function leave() { if (isTyping) field.focus = false }
+    function leave() {
+        if (!isTyping)
+            return
+        field.focus = false
+        done()
+    }
 
     implicitHeight: 46
     // While the user types, tabs and pages may come and go by themselves.

@@ -43,7 +43,7 @@ class BrowserTab : public QObject {
     Q_PROPERTY(QString name READ name NOTIFY changed)
     Q_PROPERTY(QString address READ address NOTIFY changed)
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY changed)
-    Q_PROPERTY(QObject *page MEMBER page_) // the view, once there is one
+    Q_PROPERTY(QObject *page MEMBER page_ NOTIFY pageChanged) // the view, once there is one
 
 public:
     explicit BrowserTab(Browser &browser);
@@ -54,6 +54,7 @@ public:
     QString address() const; // as people see it: empty for an empty tab
     bool isEmpty() const;
     Q_SIGNAL void changed();
+    Q_SIGNAL void pageChanged();
 
     void load(const QUrl &url);
     // The same for an agent, which was allowed this site alone: a redirect to another one isn't followed. `ahead` is where it leads.

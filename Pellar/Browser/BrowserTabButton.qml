@@ -43,7 +43,7 @@ Press {
             Words {
                 anchors.verticalCenter: parent.verticalCenter
                 visible: button.most > 0
-                width: Math.min(implicitWidth, button.most)
+                width: Math.min(implicitWidth, button.most - face.spacing)
                 text: button.tab.name
                 font { pixelSize: 12; weight: button.isChosen ? Font.Medium : Font.Normal }
                 Accessible.ignored: true

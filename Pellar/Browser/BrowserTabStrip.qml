@@ -19,11 +19,14 @@ Item {
     signal closed(BrowserTab tab)
     signal added()
 
-    // Brings the chosen tab into sight.
+    // Brings a tab into sight.
+    function see(at: int) {
+        lead = at < lead ? at : at < lead + fit ? Math.min(lead, last) : Math.min(at - fit + 1, last)
+    }
     function follow() {
         for (let at = 0; at < tabs.count; ++at)
             if (tabs.itemAt(at)?.tab === browser.tab)
-                lead = at < lead ? at : at < lead + fit ? Math.min(lead, last) : Math.min(at - fit + 1, last)
+                see(at)
     }
 
     implicitHeight: 34
@@ -37,7 +40,7 @@ Item {
             width: strip.fits ? row.width : 52 * strip.fit - 2
             height: 28
             clip: !strip.fits
-            Row {
+            RowLine {
                 id: row
                 x: strip.fits ? 0 : -52 * Math.min(tabs.count - 1, strip.lead)
                 spacing: 2
@@ -47,11 +50,13 @@ Item {
                     onCountChanged: Qt.callLater(strip.follow)
                     delegate: BrowserTabButton {
                         required property var row
+                        required property int index
                         tab: row.tab
                         isChosen: tab === strip.browser.tab
                         most: strip.titles ?? 0
                         onClicked: strip.chose(tab)
                         onClosed: strip.closed(tab)
+                        onActiveFocusChanged: if (activeFocus) strip.see(index)
                     }
                 }
             }

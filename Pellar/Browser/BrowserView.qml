@@ -87,6 +87,7 @@ WindowFrame {
             width: parent.width
             browser: view.browser
             onPicked: link => view.go(link)
+            onDone: view.tab.page?.forceActiveFocus()
         }
         BrowserChatButton {
             id: chatting
@@ -159,6 +160,7 @@ WindowFrame {
             PageQuestionCard {
                 anchors.fill: parent
                 question: view.tab ? view.tab.question : undefined
+                page: view.tab ? view.tab.page : null
                 onAnswered: agrees => view.tab.answer(agrees)
             }
         }

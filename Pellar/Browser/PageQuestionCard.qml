@@ -2,14 +2,25 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// What a page says or asks. It lies over that page alone: everything else in the window can be used meanwhile.
+// What a page says or asks. It lies over that page alone: everything else in the window can be used meanwhile. It has the keyboard only if the
+// page had it, which gets it back.
 Item {
     id: card
 
     property var question // a PageQuestion, or undefined
+    property Item page // that asks
+    property Item lender // the page that gets the keyboard back from the card
 
     signal answered(bool agrees)
 
+    function passKeyboard() {
+        if (!question)
+            lender?.forceActiveFocus()
+        else if (page.activeFocus)
+            agree.forceActiveFocus(Qt.TabFocusReason)
+    }
+
+    onQuestionChanged: Qt.callLater(passKeyboard)
     visible: question !== undefined
     Accessible.role: Accessible.Dialog
     Accessible.name: question?.title ?? ""
@@ -37,12 +48,20 @@ Item {
                 height: Math.min(implicitHeight, card.height - 160)
                 Words { width: parent.width; text: card.question?.words ?? ""; font.pixelSize: 12; color: Theme.secondary; wrapMode: Text.Wrap }
             }
-            Row {
+            FocusScope {
+                id: buttons
                 anchors.right: parent.right
-                topPadding: 8
-                spacing: 8
-                PushButton { visible: card.question?.hasChoice ?? false; text: "Cancel"; isLarge: true; onClicked: card.answered(false) }
-                PushButton { text: "OK"; isLarge: true; isProminent: true; onClicked: card.answered(true) }
+                width: row.width
+                height: row.height
+                onActiveFocusChanged: if (card.question) card.lender = activeFocus ? card.page : null
+                KeyAnswer { key: Qt.Key_Escape; enabled: buttons.activeFocus; onPressed: card.answered(false) }
+                Row {
+                    id: row
+                    topPadding: 8
+                    spacing: 8
+                    PushButton { visible: card.question?.hasChoice ?? false; text: "Cancel"; isLarge: true; onClicked: card.answered(false) }
+                    PushButton { id: agree; text: "OK"; isLarge: true; isProminent: true; onClicked: card.answered(true) }
+                }
             }
         }
     }

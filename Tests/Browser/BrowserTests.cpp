@@ -336,3 +336,48 @@ TEST_F(BrowserTest, PagesWhereTheUserIsSignedInArePrivate)
     pages["/d"] = "<a href='/sign-in'>Sign in</a> <a href='/help'>How to sign out</a> by Mail";
     EXPECT_FALSE(ask(Request::Open{.url = at("shop", "/d")}).isPersonal);
 }
+
+TEST_F(BrowserTest, APageAndItsQuestionsAreAnsweredWithTheKeyboard)
+{
+    pages["/ask"] = "<title>Ask</title><button onclick=\"document.title = confirm('Sure?')\">Go</button>";
+    const auto key = [this](Qt::Key key) { QTest::keyClick(&screen->window, key); };
+    const auto isIn = [this](const char *name) {
+        return QTest::qWaitFor([&] { return screen->named(name) && screen->named(name)->hasActiveFocus(); });
+    };
+    ASSERT_TRUE(isIn("Address"));
+    screen->type(at("shop", "/ask").toString() + '\n');
+    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == "Ask" && !browser->tab()->isLoading(); }, 10000));
+    key(Qt::Key_Tab);
+    for (const auto &[answer, title] : {std::pair(Qt::Key_Return, "true"), {Qt::Key_Escape, "false"}}) {
+        key(Qt::Key_Return);
+        ASSERT_TRUE(isIn("OK"));
+        key(answer);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == title; }));
+    }
+}
+
+TEST_F(BrowserTest, BookmarksAreMovedWithTheKeyboard)
+{
+    browser->bookmarks()->addFolder("Ships");
+    for (const char *name : {"First", "Second"})
+        browser->bookmarks()->add(name, at("shop", QString("/") + name));
+    const auto key = [this](Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        QCoreApplication::processEvents();
+        QTest::keyClick(&screen->window, key, held);
+    };
+    const auto now = [this] { return screen->window.activeFocusItem()->property("text").toString(); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Second"); }));
+    screen->named("Ships")->forceActiveFocus(Qt::TabFocusReason);
+    key(Qt::Key_Right);
+    EXPECT_EQ(now(), "First");
+    key(Qt::Key_F10, Qt::ShiftModifier);
+    for (const char *item : {"Open in New Tab", "Rename…", "Move to"}) {
+        key(Qt::Key_Down);
+        EXPECT_EQ(now(), item);
+    }
+    key(Qt::Key_Right);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return now() == "Ships"; }));
+    key(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return now() == "Second"; }));
+    EXPECT_EQ(browser->bookmarks()->folder("Ships")->children->size(), 1);
+}

@@ -15,6 +15,12 @@ Press {
     signal dropped(string text, real x)
     signal menuWanted()
 
+    Keys.onPressed: event => {
+        if (event.key !== Qt.Key_Menu && !(event.key === Qt.Key_F10 && event.modifiers & Qt.ShiftModifier))
+            return
+        event.accepted = true
+        menuWanted()
+    }
     text: bookmark.title
     help: bookmark.url !== undefined ? String(bookmark.url) : (bookmark.children?.length ?? 0) + " bookmarks"
     Accessible.name: text

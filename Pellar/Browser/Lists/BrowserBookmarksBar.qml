@@ -26,6 +26,27 @@ RowLayout {
         inside.parent = folder
         inside.open()
     }
+    // What can be done with a bookmark: at the pointer, or below it for the keyboard.
+    function offer(offers: Component, mark: BookmarkButton, holder: string) {
+        const menu = offers.createObject(mark, { bookmark: mark.bookmark, holder: holder })
+        mark.activeFocus ? menu.popup(mark, 0, mark.height + 4) : menu.popup()
+    }
+    // The keyboard goes back before its bookmark does, and so stays beside it.
+    function giveBack(menu: PopMenu) {
+        if (menu.loan.isShown)
+            menu.parent.forceActiveFocus(Qt.TabFocusReason)
+    }
+    function move(menu: PopMenu, folder: string) {
+        giveBack(menu)
+        bookmarks.move(menu.bookmark.id, folder, "")
+    }
+    function remove(menu: PopMenu) {
+        giveBack(menu)
+        if (menu.bookmark.children === undefined || menu.bookmark.children.length === 0)
+            bookmarks.remove(menu.bookmark.id)
+        else
+            removal.createObject(bar, { bookmark: menu.bookmark }).open()
+    }
     function rename(bookmark: var) {
         inside.close()
         nameWanted(bookmark)
@@ -35,6 +56,7 @@ RowLayout {
     spacing: 2
 
     Flickable {
+        id: sight
         Layout.fillWidth: true
         Layout.fillHeight: true
         contentWidth: row.width
@@ -42,8 +64,9 @@ RowLayout {
         boundsBehavior: Flickable.StopAtBounds
         clip: true
         FingerDrag { }
+        FocusSight { view: sight }
 
-        Row {
+        RowLine {
             id: row
             height: 30
             leftPadding: 4
@@ -74,7 +97,7 @@ RowLayout {
                         const isInside = isFolder && x > 12 && !bar.bookmarks.isFolderDragged(text)
                         bar.bookmarks.drop(text, isInside ? bookmark.id : "", isInside ? "" : bookmark.id)
                     }
-                    onMenuWanted: (isFolder ? folderMenu : pageMenu).createObject(mark, { bookmark: bookmark }).popup()
+                    onMenuWanted: bar.offer(isFolder ? folderMenu : pageMenu, mark, "")
                 }
             }
             DropArea {
@@ -110,7 +133,7 @@ RowLayout {
                     dragged: bar.bookmarks.dragged(modelData.id)
                     onClicked: bar.open(bookmark, false)
                     onDropped: text => bar.bookmarks.drop(text, inside.folder, bookmark.id)
-                    onMenuWanted: pageMenu.createObject(mark, { bookmark: bookmark, holder: inside.folder }).popup()
+                    onMenuWanted: bar.offer(pageMenu, mark, inside.folder)
                 }
             }
             Words {
@@ -127,33 +150,33 @@ RowLayout {
     Component {
         id: pageMenu
         PopMenu {
-            id: menu
+            id: offers // "menu" would be the inner one to its items
 
             property var bookmark
             property string holder // the folder that it lies in
 
             onClosed: destroy()
 
-            PopMenuItem { text: "Open in New Tab"; onTriggered: bar.open(menu.bookmark, true) }
+            PopMenuItem { text: "Open in New Tab"; onTriggered: bar.open(offers.bookmark, true) }
             PopMenuLine { }
-            PopMenuItem { text: "Rename…"; onTriggered: bar.rename(menu.bookmark) }
+            PopMenuItem { text: "Rename…"; onTriggered: bar.rename(offers.bookmark) }
             PopMenu {
                 id: places
                 title: "Move to"
-                PopMenuItem { text: "Bookmarks Bar"; enabled: menu.holder !== ""; onTriggered: bar.bookmarks.move(menu.bookmark.id, "", "") }
+                PopMenuItem { text: "Bookmarks Bar"; enabled: offers.holder !== ""; onTriggered: bar.move(offers, "") }
                 Instantiator {
                     model: bar.bookmarks.folders
                     delegate: PopMenuItem {
                         required property var modelData
                         text: modelData.title
-                        enabled: menu.holder !== modelData.id
-                        onTriggered: bar.bookmarks.move(menu.bookmark.id, modelData.id, "")
+                        enabled: offers.holder !== modelData.id
+                        onTriggered: bar.move(offers, modelData.id)
                     }
                     onObjectAdded: (at, item) => places.addItem(item)
                 }
             }
             PopMenuLine { }
-            PopMenuItem { text: "Remove"; isDestructive: true; onTriggered: bar.bookmarks.remove(menu.bookmark.id) }
+            PopMenuItem { text: "Remove"; isDestructive: true; onTriggered: bar.remove(offers) }
         }
     }
     Component {
@@ -162,21 +185,13 @@ RowLayout {
             id: menu
 
             property var bookmark
+            property string holder // always the bar
 
             onClosed: destroy()
 
             PopMenuItem { text: "Rename…"; onTriggered: bar.rename(menu.bookmark) }
             PopMenuLine { }
-            PopMenuItem {
-                text: "Remove"
-                isDestructive: true
-                onTriggered: {
-                    if (menu.bookmark.children.length === 0)
-                        bar.bookmarks.remove(menu.bookmark.id)
-                    else
-                        removal.createObject(bar, { bookmark: menu.bookmark }).open()
-                }
-            }
+            PopMenuItem { text: "Remove"; isDestructive: true; onTriggered: bar.remove(menu) }
         }
     }
     Component {

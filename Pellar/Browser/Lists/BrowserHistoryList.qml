@@ -48,16 +48,16 @@ Column {
         footer: Item { height: 6 }
         T.ScrollBar.vertical: ScrollBar { }
         FingerDrag { }
-        FocusSight { view: rows }
+        RowKeys { view: rows }
         delegate: Press {
             id: row
             required property var modelData
             x: 6
             width: rows.width - 12
+            height: 38
             text: title.text
             onClicked: list.opened(modelData.url)
             contentItem: RowLayout {
-                implicitHeight: 38
                 spacing: 8
                 Column {
                     Layout.fillWidth: true

@@ -1,7 +1,7 @@
 import QtQuick
 import Pellar.Themes
 
-// Shows where the keyboard is: around its parent, or within it where a row reaches the edges of its list.
+// Shows where the keyboard is: around its parent, or within it where there is no room, as in a row that reaches the edges of its list.
 Item {
     id: ring
 
@@ -11,8 +11,11 @@ Item {
         let list = parent
         while (list && !list.clip)
             list = list.parent
-        const start = list ? mapToItem(list, 0, 0).x : 2
-        return start < 2 || start + width > list?.width - 2 ? 0 : 2
+        if (!list)
+            return 2
+        const place = mapToItem(list, 0, 0)
+        const isCut = (start, length, room) => start < 2 || start + length > room - 2
+        return isCut(place.x, width, list.width) || !(list instanceof Flickable) && isCut(place.y, height, list.height) ? 0 : 2
     }
 
     Rectangle {

@@ -83,8 +83,10 @@ Press {
                         text: chooser.title(modelData)
                         isChosen: modelData == chooser.chosen
                         onClicked: {
-                            chooser.chose(modelData)
+                            const wasShown = list.loan.isShown
                             list.close()
+                            chooser.forceActiveFocus(wasShown ? Qt.TabFocusReason : Qt.PopupFocusReason) // before a choice that asks
+                            chooser.chose(modelData)
                         }
                     }
                 }

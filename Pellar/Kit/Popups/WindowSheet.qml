@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Pellar.Themes
 
 // A panel that drops in over a whole view and settles in its middle. A click beside it asks to close it.
@@ -38,7 +39,10 @@ Item {
     }
 
     function note() {
-        if (isPresented || isThere)
+        let item = focused
+        while (item && item !== T.Overlay.overlay)
+            item = item.parent
+        if (isPresented || isThere || item) // a menu is soon gone
             return
         outside = focused
         reason = focused?.focusReason ?? Qt.OtherFocusReason

@@ -26,7 +26,12 @@ Item {
             item = item.parent
         if (!item)
             return
-        const top = focused.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + focused.height + 16
+        const place = focused.mapToItem(view.contentItem, 0, 0)
+        if (view.flickableDirection === Flickable.HorizontalFlick) {
+            view.contentX = Math.max(0, Math.min(place.x - 8, Math.max(view.contentX, place.x + focused.width + 8 - view.width)))
+            return
+        }
+        const top = place.y - 8, bottom = top + focused.height + 16
         const start = view.originY - view.topMargin, end = view.originY + view.contentHeight + view.bottomMargin
         view.contentY = Math.max(start, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
     }
