@@ -14,6 +14,7 @@ TEST_F(SoundTools, SpeakWithOneVoiceOrTwo)
     EXPECT_TRUE(one.summary.startsWith(file + " · "));
     EXPECT_EQ(asked[0].question, "Have this spoken? It costs under a cent.");
     EXPECT_TRUE(asked[0].preview->contains("4 words, about 2 seconds")) << qPrintable(*asked[0].preview);
+    EXPECT_TRUE(vendors.book()[0].body.contains("Charon"));
 
     const Json lines{{{"speaker", "Ana "}, {"text", "Hello"}, {"style", "whispering"}}, {{"speaker", "Ben"}, {"text", "Hello yourself"}}};
     const Json talk{{"lines", lines}, {"voices", {{"Ana", "Kore"}, {"Ben", "Puck"}}}, {"file", "talk.wav"}, {"use", "plain"}};
