@@ -93,6 +93,24 @@ TEST_F(UseBrowser, OthersWordsMarkTheSession)
     EXPECT_TRUE(context.outsideContent->privately());
 }
 
+TEST_F(UseBrowser, OpensNothingUnaskedOnceItHasReadAPrivatePage)
+{
+    context.permissions = std::make_shared<Permissions>(Permissions::Rules{.allow = {"WebFetch"}, .canAsk = true});
+    const auto questions = [&](const Json &input) {
+        asked.clear();
+        use(input);
+        return asked.size();
+    };
+    const auto open = [&](const QString &url) { return questions({{"action", "open"}, {"url", url}}); };
+    EXPECT_EQ(open("https://shop.example/a"), 0);
+    browser->answer.isPersonal = true;
+    EXPECT_EQ(questions({{"action", "read"}}), 0);
+    EXPECT_EQ(open("https://shop.example/a"), 1);
+    EXPECT_EQ(questions({{"action", "click"}, {"element", 1}}), 1);
+    EXPECT_EQ(open("https://shop.example/a"), 0); // which it may use as the user by now
+    EXPECT_EQ(open("https://evil.example/a"), 1);
+}
+
 TEST_F(UseBrowser, AsksBeforeAFolderGoesWithItsBookmarks)
 {
     browser->answer.bookmarks = {{"News", "", QList<BrowserBookmark>{{"A", "http://a.example", {}}}}, {"Old", "", QList<BrowserBookmark>()}};

@@ -74,8 +74,11 @@ bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const
         return !ground.keeps(request, context.folder);
     if (request.tool == "Connector")
         return !request.onlyReads || context.browser; // what was read could leave through the browser
-    if (request.tool == "WebFetch")
-        return context.outsideContent->privately();
+    if (request.tool == "WebFetch") {
+        PermissionRequest use = request; // where the user lets the agent act as them, it can type whatever it has read
+        use.tool = "Browser";
+        return context.outsideContent->privately() && !Permissions::covers(context.sessionRules->rules(), use);
+    }
     // Programs that were written here run as the user.
     if (request.tool == "Routine" || request.tool == "Browser" || request.tool == "Program" ||
         (request.tool == "Service" && request.subject.startsWith("run ")))
