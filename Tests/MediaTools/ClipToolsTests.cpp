@@ -5,6 +5,7 @@
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Records/Spending.h"
+#include "Sessions/Saved/Activity.h"
 
 #include <QTest>
 
@@ -93,6 +94,8 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
     ClipOrders::settle(context.apiKey);
     EXPECT_TRUE(QTest::qWaitFor(
         [&] { return Spending::spent("grok-imagine-video-1.5-lite", spending) > 0 && contents("clips/01.mp4") != "none"; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Activity::ofWorkspace(film, {{"Video"}}, 9).isEmpty(); })); // where the user finds it
+    EXPECT_EQ(Activity::ofWorkspace(film, {{"Video"}}, 9)[0].summary, path("clips/01.mp4"));
     EXPECT_NEAR(Spending::spent("counted", spending), 1.06, 0.001);
     EXPECT_NEAR(Spending::spent("uncounted", spending), 1.12, 0.001);
     EXPECT_EQ(vendors.book().size(), 1);

@@ -7,6 +7,8 @@
 #include "Platform/Trouble.h"
 #include "Records/Spending.h"
 #include "Records/Workspace.h"
+#include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SessionStore.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -321,6 +323,19 @@ void ClipOrders::answered(const QString &call)
         Book::shared().answered(*order);
 }
 
+// Its call was cut short with the program, and noted nowhere. So the user finds the clip among what was made all the same.
+static PaidWork::Order lateWorkOn(const Order &order, const std::function<QString(const Model &)> &apiKey)
+{
+    PaidWork::Order work = workOn(order, apiKey);
+    work.place = [place = work.place](const QString &file, bool isThere) {
+        place(file, isThere);
+        if (isThere)
+            SessionStore().log().add("tool", {},
+                {{"tool", "Video"}, {"input", QFileInfo(file).fileName()}, {"summary", PathPattern::abbreviated(file)}, {"succeeded", true}});
+    };
+    return work;
+}
+
 // One workspace.
 static void goOn(const std::function<QString(const Model &)> &apiKey)
 {
@@ -333,7 +348,7 @@ static void goOn(const std::function<QString(const Model &)> &apiKey)
             count(order.call);
     for (const Order &order : orders)
         if (!order.isSaved)
-            PaidWork::begin(workOn(order, apiKey));
+            PaidWork::begin(lateWorkOn(order, apiKey));
 }
 
 void ClipOrders::settle(const std::function<QString(const Model &)> &apiKey)
