@@ -4,6 +4,7 @@
 
 #include <random>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 class FileTools : public ToolTest {
 protected:
@@ -166,6 +167,16 @@ TEST_F(FileTools, TakeOverTheMarksOfASavedChat)
     EXPECT_FALSE(context.outsideContent->outside());
     write("a.json", R"({"readOutsideContent":true})");
     call("read_file", {{"path", "a.json"}, {"start_line", nullptr}});
+    EXPECT_TRUE(context.outsideContent->outside());
+}
+
+TEST_F(FileTools, KnowWhatWasDownloaded)
+{
+    write("offer.txt", "Dear friend");
+    call("read_file", {{"path", "offer.txt"}, {"start_line", nullptr}});
+    EXPECT_FALSE(context.outsideContent->outside());
+    ASSERT_EQ(::setxattr(qPrintable(path("offer.txt")), "user.xdg.origin.url", "a", 1, 0), 0); // as browsers do
+    call("search_text", {{"query", "friend"}});
     EXPECT_TRUE(context.outsideContent->outside());
 }
 

@@ -2,6 +2,7 @@
 #include "Sessions.h"
 
 #include <QTest>
+#include <sys/xattr.h>
 
 TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
 {
@@ -160,4 +161,16 @@ TEST_F(Sessions, CarryOnFromASummary)
     EXPECT_EQ(lines[1], "user: Hello");
     const QList<TranscriptEntry> transcript = session->transcript();
     EXPECT_TRUE(transcript[0].at && transcript[0].tools.isEmpty() && transcript[2].tools.isEmpty());
+}
+
+TEST_F(Sessions, HaveReadWhatComesWithAPrompt)
+{
+    write("offer.pdf", "Dear friend");
+    const QString offer = workspace.filePath("offer.pdf");
+    ASSERT_EQ(::setxattr(qPrintable(offer), "user.xdg.origin.url", "a", 1, 0), 0); // as browsers do with what they download
+    const std::shared_ptr<Session> session = begin();
+    session->send("Hello", {}, {}, ignore);
+    EXPECT_FALSE(session->outsideContent().outside());
+    session->send("Read it", {{offer, Attachment::Kind::PDF, "application/pdf", "PDF"}}, {}, ignore);
+    EXPECT_TRUE(session->outsideContent().outside());
 }

@@ -102,12 +102,10 @@ ToolOutput ReadDocumentTool::run(const QString &input, const ToolContext &contex
 
     const QString size = count >= 1000 ? QString::number(count / 1000) + "k characters" : QString::number(count) + " characters";
     const QString range = asked > 0 || end < count ? QString("%1–%2 of ").arg(start).arg(end) : QString();
-    const ReadMarks marks = ReadMarks::of(path);
+    ReadMarks::take(path, *context.outsideContent);
     ToolOutput output{.text = PathPattern::abbreviated(path) + ", a " + document->text.kind + ", as text:\n\n" +
             (text.isEmpty() ? "(It has no text.)" : text),
-        .summary = document->text.kind + " · " + range + size,
-        .outsideContent = marks.outside,
-        .privateContent = marks.privately};
+        .summary = document->text.kind + " · " + range + size};
     if (end < count)
         output.text += QString("\n\n(Characters %1–%2 of %3. Use from %2 to read on.)").arg(start).arg(end).arg(count);
     return output;

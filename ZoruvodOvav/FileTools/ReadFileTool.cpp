@@ -54,11 +54,8 @@ ToolOutput ReadFileTool::run(const QString &input, const ToolContext &context) c
     QStringList shown;
     for (qint64 number = first; number <= last; ++number)
         shown.append(QString::number(number).rightJustified(6) + '\t' + lines[number - 1]);
-    const ReadMarks marks = ReadMarks::of(path);
-    ToolOutput output{.text = shown.join('\n'),
-        .summary = "Read " + Text::counted(count, "line"),
-        .outsideContent = marks.outside,
-        .privateContent = marks.privately};
+    ReadMarks::take(path, *context.outsideContent);
+    ToolOutput output{.text = shown.join('\n'), .summary = "Read " + Text::counted(count, "line")};
     if (last - first + 1 < count)
         output.summary = QString("Read lines %1–%2 of %3").arg(first).arg(last).arg(count);
     if (last < count)

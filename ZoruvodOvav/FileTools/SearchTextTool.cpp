@@ -104,11 +104,8 @@ ToolOutput SearchTextTool::run(const QString &input, const ToolContext &context)
         .summary = Text::counted(count, "line", lines.more) + " in " + Text::counted(files.size(), "file")};
     if (lines.more)
         output.text += QString("\n\n(The first %1 lines; there are more. Narrow the query, or the files.)").arg(count);
-    for (const QString &name : std::as_const(files)) {
-        const ReadMarks marks = ReadMarks::of(folder + '/' + name);
-        output.outsideContent |= marks.outside;
-        output.privateContent |= marks.privately;
-    }
+    for (const QString &name : std::as_const(files))
+        ReadMarks::take(folder + '/' + name, *context.outsideContent);
     output.text += noteOn(kept);
     return output;
 }

@@ -1,6 +1,7 @@
 #include "MediaTools/HearAudioTool.h"
 
 #include "MediaTools/AudioTools.h"
+#include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 
 #include <QFileInfo>
@@ -33,6 +34,7 @@ ToolOutput HearAudioTool::run(const QString &input, const ToolContext &context) 
     const QString file = FileTool::judgedPath(input, context), path = PathPattern::abbreviated(file);
     if (!QFileInfo::exists(file))
         return ToolOutput::refused("There's no file at " + path + '.', "Not found");
+    ReadMarks::take(file, *context.outsideContent);
     const std::optional<AudioTools::Description> description = AudioTools::described(file, context);
     if (!description)
         return ToolOutput::refused(path + ": It couldn't be read as sound.", "not readable");

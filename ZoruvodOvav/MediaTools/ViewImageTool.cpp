@@ -92,8 +92,7 @@ ToolOutput ViewImageTool::run(const QString &input, const ToolContext &context) 
     const std::optional<QByteArray> picture = contentsOf(file);
     if (!picture)
         return ToolOutput::refused("There's no file at " + path + '.', "Not found");
-    const ReadMarks marks = ReadMarks::of(file);
-    context.outsideContent->mark(marks.outside, marks.privately);
+    ReadMarks::take(file, *context.outsideContent);
     if (lower.endsWith(".svg"))
         return drawing(file, region, context);
 

@@ -1,5 +1,6 @@
 #include "MediaTools/ViewVideoTool.h"
 
+#include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/VideoTools.h"
 
@@ -34,6 +35,7 @@ ToolOutput ViewVideoTool::run(const QString &input, const ToolContext &context) 
     const QString file = FileTool::judgedPath(input, context), path = PathPattern::abbreviated(file);
     if (!QFileInfo::exists(file))
         return ToolOutput::refused("There's no file at " + path + '.', "Not found");
+    ReadMarks::take(file, *context.outsideContent);
     const qint64 stills = std::clamp<qint64>(JsonObject::integer(FileTool::fields(input), "stills").value_or(3), 1, 8);
     const ToolOutput output = VideoTools::shown(file, context, "", int(stills));
     return output.succeeded ? output : ToolOutput::refused(path + " isn't a video that can be read (mp4 or mov).", "Not a video");

@@ -89,10 +89,8 @@ static void mark(const QString &line, const ToolContext &context)
 {
     context.outsideContent->mark(isFetching(line), false);
     for (const QString &path : context.sandbox ? context.sandbox->named : QStringList())
-        if (QFileInfo(path).isFile()) {
-            const ReadMarks marks = ReadMarks::of(path);
-            context.outsideContent->mark(marks.outside, marks.privately);
-        }
+        if (QFileInfo(path).isFile())
+            ReadMarks::take(path, *context.outsideContent);
 }
 
 ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const

@@ -6,6 +6,9 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
+#include <QFile>
+#include <sys/xattr.h>
+
 // Whether a record or a line says so of itself. In what was said, the quotes would have a backslash before them.
 static bool says(const QByteArray &contents, const QByteArray &name)
 {
@@ -16,33 +19,36 @@ static bool says(const QByteArray &contents, const QByteArray &name)
     return false;
 }
 
-static ReadMarks marksIn(const KnowledgeBundle &bundle, const QString &file)
+static void takeOfKnowledge(const QString &file, const KnowledgeBundle &bundle, OutsideContent &read)
 {
     const QString name = file.mid(bundle.folder.size() + 1), last = name.section('/', -1).toLower();
     if (last.endsWith(".md") && last != "index.md" && last != "log.md") {
         const KnowledgeDocument document = Knowledge::summary({name.chopped(3), file}).value_or(KnowledgeDocument());
-        return {.outside = document.isFromOutside, .privately = document.isFromPrivate};
+        return read.mark(document.isFromOutside, document.isFromPrivate);
     }
     if (const std::optional<KnowledgeAsset> asset = Knowledge::asset(name, bundle))
-        return {.outside = asset->isFromOutside, .privately = asset->isFromPrivate};
+        return read.mark(asset->isFromOutside, asset->isFromPrivate);
     const Knowledge::Read all = Knowledge::readIn(bundle); // the indexes and the log have words of each document
-    return {.outside = all.outside, .privately = all.privately};
+    read.mark(all.outside, all.privately);
 }
 
-ReadMarks ReadMarks::of(const QString &file)
+void ReadMarks::take(const QString &file, OutsideContent &read)
 {
-    if (const QString path = Files::resolved(file); const std::optional<KnowledgeBundle> bundle = Knowledge::bundleContaining(path))
-        return marksIn(*bundle, path);
-    const bool isTurn = file.endsWith(".turn");
-    if (!isTurn && !file.endsWith(".json") && !file.endsWith(".jsonl"))
-        return {};
+    const QString path = Files::resolved(file);
+    if (::getxattr(QFile::encodeName(path).constData(), "user.xdg.origin.url", nullptr, 0) > 0) // browsers write it down
+        read.mark(true, false);
+    if (const std::optional<KnowledgeBundle> bundle = Knowledge::bundleContaining(path))
+        return takeOfKnowledge(path, *bundle, read);
+    const bool isTurn = path.endsWith(".turn");
+    if (!isTurn && !path.endsWith(".json") && !path.endsWith(".jsonl"))
+        return;
     try {
-        const QByteArray contents = Files::read(file).value_or("");
+        const QByteArray contents = Files::read(path).value_or("");
         if (isTurn)
-            return {.outside = says(contents, "outside"), .privately = says(contents, "private")};
-        return {.outside = says(contents, "readOutsideContent") || says(contents, "readWeb"),
-            .privately = says(contents, "readPrivateContent")};
+            read.mark(says(contents, "outside"), says(contents, "private"));
+        else
+            read.mark(says(contents, "readOutsideContent") || says(contents, "readWeb"), says(contents, "readPrivateContent"));
     } catch (const Failure &) {
-        return {};
+        // Nobody can read it.
     }
 }

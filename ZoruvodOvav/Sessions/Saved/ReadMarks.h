@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Tools/OutsideContent.h"
+
 #include <QString>
 
-// What the sessions had read whose words a file keeps: a saved chat, a month of one, a turn that was broken off, or a file of a knowledge
-// bundle. Whoever reads the file has read that too.
-struct ReadMarks {
-    bool outside = false;
-    bool privately = false;
+namespace ReadMarks {
 
-    static ReadMarks of(const QString &file);
-};
+// Marks in `read` what a session reads with a file: words of others when it was downloaded, and whatever those had read whose words it
+// keeps, as a saved chat, a month of one, a turn that was broken off or a file of a knowledge bundle.
+void take(const QString &file, OutsideContent &read);
+
+}

@@ -3,6 +3,7 @@
 #include "Sessions/HarnessWords.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/ReadMarks.h"
 #include "Sessions/Saved/TurnJournal.h"
 #include "Sessions/Session.h"
 #include "Sessions/Turns/AgentLoop.h"
@@ -161,8 +162,10 @@ TurnResult Session::answer(const Prompt &prompt, const OnEvent &onEvent)
 TurnResult Session::Turn::run()
 {
     QStringList attached;
-    for (const Attachment &attachment : prompt_.attachments)
+    for (const Attachment &attachment : prompt_.attachments) {
         attached.append(attachment.path);
+        ReadMarks::take(PathPattern::resolved(attachment.path, session_.context_.folder), *session_.context_.outsideContent);
+    }
     trail_.write("prompt", {{"text", prompt_.text}, {"skill", prompt_.skill.value_or("")}, {"attachments", attached}});
 
     std::optional<AgentLoop::Outcome> outcome;
