@@ -2,6 +2,7 @@
 
 #include "Connectors/Desktop/CalendarComponents.h"
 #include "Connectors/Desktop/CalendarStore.h"
+#include "Connectors/Desktop/SourceRegistry.h"
 
 #include <QHash>
 #include <QSet>
@@ -11,16 +12,9 @@ using Client = std::shared_ptr<ECalClient>;
 // The calendars of Evolution Data Server. How it changes them stands in EvolutionChanges.cpp.
 class EvolutionCalendars : public CalendarStore {
 public:
-    explicit EvolutionCalendars(std::stop_token stop) : work_(stop, std::chrono::seconds(120))
+    explicit EvolutionCalendars(std::stop_token stop) :
+        work_(stop, std::chrono::seconds(120)), registry_(SourceRegistry::opened(work_, noCalendars))
     {
-        sessionBus(work_);
-        try {
-            registry_ = held(work_(e_source_registry_new_sync));
-        } catch (const GLibFailure &failure) {
-            if (failure.is(G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
-                throw Failure(noCalendars);
-            throw;
-        }
     }
 
     QList<CalendarList> lists(CalendarKind kind) override;
@@ -76,9 +70,10 @@ private:
     void endBefore(const QDateTime &occurrence, ICalComponent *master, const Client &client) const;
     void beginWith(const QDateTime &occurrence, ICalComponent *instance, ICalComponent *master, const Client &client) const;
 
+    const OwnContext context_;
     const GLibWork work_;
     std::optional<GLibWork> finishing_;
-    std::shared_ptr<ESourceRegistry> registry_;
+    const std::shared_ptr<ESourceRegistry> registry_;
     QHash<QString, Client> clients_;
     std::optional<QSet<QString>> addresses_;
     QStringList troubles_;

@@ -1,5 +1,5 @@
-#include "Connectors/Desktop/GLibWork.h"
 #include "Connectors/Desktop/MailStore.h"
+#include "Connectors/Desktop/SourceRegistry.h"
 
 #include <QDir>
 #include <QHash>
@@ -7,7 +7,6 @@
 #include <atomic>
 #include <camel/camel.h>
 #include <cstring>
-#include <libedataserver/libedataserver.h>
 #include <ranges>
 
 using Folder = std::shared_ptr<CamelFolder>;
@@ -15,7 +14,13 @@ using Store = std::shared_ptr<CamelStore>;
 
 namespace {
 
+// The accounts as they are set up now.
 struct Sources {
+    explicit Sources(const std::shared_ptr<ESourceRegistry> &registry) :
+        registry(registry), credentials(held(e_source_credentials_provider_new(registry.get())))
+    {
+    }
+
     std::shared_ptr<ESourceRegistry> registry;
     std::shared_ptr<ESourceCredentialsProvider> credentials;
 
@@ -54,19 +59,8 @@ class Post {
 public:
     static Post &of(const QString &folder);
 
-    void setSources(const Sources &sources)
-    {
-        const std::lock_guard lock(mutex_);
-        sources_ = sources;
-    }
-    Sources sources() const
-    {
-        const std::lock_guard lock(mutex_);
-        return sources_;
-    }
-
     // As the user has set it up by now.
-    std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type);
+    std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources);
 
     // What is known of the mailbox as it is now, if anything.
     NewestFirst sorted(const Folder &folder) const;
@@ -78,7 +72,6 @@ private:
 
     std::shared_ptr<CamelSession> session_;
     mutable std::mutex mutex_;
-    Sources sources_;
     QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
     QHash<CamelFolder *, Sorted> sorted_;
 };
@@ -93,7 +86,18 @@ typedef struct {
 } PostSessionClass;
 G_DEFINE_TYPE(PostSession, post_session, CAMEL_TYPE_SESSION)
 
-static Post *post = nullptr; // there is one from the first session on
+// What belongs to a server that the library connects to, on whichever thread it does.
+template <class Use>
+static bool withKeeper(CamelService *service, GCancellable *cancellable, GError **error, Use use)
+{
+    const OwnContext context;
+    const auto registry = held(SourceRegistry::open(cancellable, error));
+    if (!registry)
+        return false;
+    const Sources sources(registry);
+    const auto keeper = sources.keeper(service);
+    return keeper && use(sources, keeper.get());
+}
 
 static gboolean authenticate(CamelSession *, CamelService *service, const gchar *mechanism, GCancellable *cancellable, GError **error)
 {
@@ -101,11 +105,10 @@ static gboolean authenticate(CamelSession *, CamelService *service, const gchar 
         mechanism = nullptr;
     const CamelServiceAuthType *type = mechanism ? camel_sasl_authtype(mechanism) : nullptr;
     if (!type || type->need_password) {
-        const Sources sources = post->sources();
-        const auto keeper = sources.keeper(service);
         ENamedParameters *found = nullptr;
-        if (keeper)
-            e_source_credentials_provider_lookup_sync(sources.credentials.get(), keeper.get(), cancellable, &found, nullptr);
+        withKeeper(service, cancellable, nullptr, [&](const Sources &sources, ESource *keeper) {
+            return e_source_credentials_provider_lookup_sync(sources.credentials.get(), keeper, cancellable, &found, nullptr);
+        });
         const char *password = found ? e_named_parameters_get(found, E_SOURCE_CREDENTIAL_PASSWORD) : nullptr;
         camel_service_set_password(service, password);
         const bool isKnown = password;
@@ -123,8 +126,9 @@ static gboolean authenticate(CamelSession *, CamelService *service, const gchar 
 
 static gboolean token(CamelSession *, CamelService *service, gchar **token, gint *expires, GCancellable *cancellable, GError **error)
 {
-    const auto keeper = post->sources().keeper(service);
-    return keeper && e_source_get_oauth2_access_token_sync(keeper.get(), cancellable, token, expires, error);
+    return withKeeper(service, cancellable, error, [&](const Sources &, ESource *keeper) {
+        return e_source_get_oauth2_access_token_sync(keeper, cancellable, token, expires, error);
+    });
 }
 
 // Whom the user trusts was asked when the account was set up. Nobody is asked here.
@@ -151,7 +155,6 @@ Post &Post::of(const QString &folder)
 
 Post::Post(const QString &folder)
 {
-    post = this;
     camel_init(e_get_user_data_dir(), false); // where the certificates are that the user has accepted
     camel_provider_init();
     e_source_camel_register_types();
@@ -162,12 +165,15 @@ Post::Post(const QString &folder)
     camel_session_set_online(session_.get(), true);
 }
 
-std::shared_ptr<CamelService> Post::service(const QString &id, const char *extension, CamelProviderType type)
+std::shared_ptr<CamelService> Post::service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources)
 {
     const std::lock_guard lock(mutex_);
-    const auto source = sources_.source(id);
+    const auto source = sources.source(id);
     if (!source)
         throw Failure("The account was removed meanwhile.");
+    auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source.get(), extension));
+    const char *kind = e_source_backend_get_backend_name(backend);
+    e_source_get_extension(source.get(), e_source_camel_get_extension_name(kind)); // or the text would lack its settings at first
     const QByteArray uid = id.toUtf8(), settings = taken(e_source_to_string(source.get(), nullptr)).toUtf8();
     if (const auto known = held(camel_session_ref_service(session_.get(), uid.constData()))) {
         if (settings_.value(id) == settings)
@@ -175,10 +181,8 @@ std::shared_ptr<CamelService> Post::service(const QString &id, const char *exten
         camel_session_remove_service(session_.get(), known.get());
         sorted_.clear();
     }
-    auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source.get(), extension));
     GError *error = nullptr;
-    const auto service =
-        held(camel_session_add_service(session_.get(), uid.constData(), e_source_backend_get_backend_name(backend), type, &error));
+    const auto service = held(camel_session_add_service(session_.get(), uid.constData(), kind, type, &error));
     if (!service) {
         const std::shared_ptr<GError> reason(error, g_error_free);
         throw Failure(QString::fromUtf8(reason->message) + '.');
@@ -339,18 +343,9 @@ namespace {
 
 class EvolutionMail : public MailStore {
 public:
-    EvolutionMail(const QString &folder, std::stop_token stop) : work_(stop, std::chrono::seconds(120)), post_(Post::of(folder))
+    EvolutionMail(const QString &folder, std::stop_token stop) :
+        work_(stop, std::chrono::seconds(120)), post_(Post::of(folder)), sources_(SourceRegistry::opened(work_, noMail))
     {
-        sessionBus(work_);
-        try {
-            sources_.registry = held(work_(e_source_registry_new_sync));
-        } catch (const GLibFailure &failure) {
-            if (failure.is(G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
-                throw Failure(noMail);
-            throw;
-        }
-        sources_.credentials = held(e_source_credentials_provider_new(sources_.registry.get()));
-        post_.setSources(sources_);
     }
 
     QList<MailAccount> accounts() override;
@@ -382,8 +377,9 @@ private:
     QString keepCopy(CamelMimeMessage *message, ESource *identity);
 
     const GLibWork work_;
-    Post &post_;
-    Sources sources_;
+    Post &post_; // lives on, so it is made before the context
+    const OwnContext context_;
+    const Sources sources_;
 };
 
 template <class Call>
@@ -430,7 +426,7 @@ QList<MailAccount> EvolutionMail::accounts()
 
 Store EvolutionMail::store(const MailAccount &account)
 {
-    const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE);
+    const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE, sources_);
     const Store store(service, CAMEL_STORE(service.get()));
     const GLibWork connecting = work_.part(std::chrono::seconds(30)); // the other accounts wait for this one
     must(account.name, [&](auto *, auto **) {
@@ -875,8 +871,8 @@ QString EvolutionMail::send(const NewLetter &letter)
     camel_mime_part_set_encoding(CAMEL_MIME_PART(message.get()), CAMEL_TRANSFER_ENCODING_QUOTEDPRINTABLE);
 
     auto *submission = static_cast<ESourceMailSubmission *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_SUBMISSION));
-    const auto service = post_.service(
-        taken(e_source_mail_submission_dup_transport_uid(submission)), E_SOURCE_EXTENSION_MAIL_TRANSPORT, CAMEL_PROVIDER_TRANSPORT);
+    const auto service = post_.service(taken(e_source_mail_submission_dup_transport_uid(submission)), E_SOURCE_EXTENSION_MAIL_TRANSPORT,
+        CAMEL_PROVIDER_TRANSPORT, sources_);
     must(own, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
     gboolean isKept = false, isSent = false;
     const auto leave = [&] { camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr); };

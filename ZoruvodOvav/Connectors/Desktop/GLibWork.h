@@ -96,6 +96,22 @@ private:
     const std::jthread clock_;
 };
 
+// For the calendar service's objects, which hand their news to the main context of the thread that makes them. Without one of its own that
+// is the window's: news would reach objects there that are let go of here, and the last one to go would handle the window's events here.
+class OwnContext {
+public:
+    OwnContext()
+    {
+        g_network_monitor_get_default(); // goes on after this, so it belongs to the window's
+        g_main_context_push_thread_default(context_.get());
+    }
+    OwnContext(const OwnContext &) = delete;
+    ~OwnContext() { g_main_context_pop_thread_default(context_.get()); }
+
+private:
+    const std::shared_ptr<GMainContext> context_{g_main_context_new(), g_main_context_unref};
+};
+
 // What leads to all services of the desktop.
 inline std::shared_ptr<GDBusConnection> sessionBus(const GLibWork &work)
 {
