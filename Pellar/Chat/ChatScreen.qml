@@ -184,6 +184,7 @@ FocusScope {
 
                 // Beside an embedded chat. It ends above the box to write in.
                 Loader {
+                    id: outline
                     property real shown: screen.isEmbedded && screen.isListShown ? 1 : 0
 
                     x: (shown - 1) * (width + 20)
@@ -194,7 +195,12 @@ FocusScope {
                     sourceComponent: ChatOutlinePanel {
                         chat: screen.chat
                         onOpened: entry => entries.show(entry)
-                        onClosed: screen.isListShown = false
+                        onClosed: {
+                            if (outline.activeFocus)
+                                bar.takeKeyboard()
+                            screen.isListShown = false
+                        }
+                        KeyAnswer { key: Qt.Key_Escape; enabled: outline.activeFocus; onPressed: parent.closed() }
                     }
                     Behavior on shown { Spring { response: Motion.content } }
                 }

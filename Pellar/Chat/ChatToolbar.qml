@@ -25,6 +25,8 @@ Item {
         { symbol: "list.bullet", title: "List" }
     ]
 
+    function takeKeyboard() { outline.forceActiveFocus(Qt.TabFocusReason) } // from the outline
+
     height: 42
     onTabChanged: if (tab !== ChatToolbar.Chat) isFinding = false
     onIsFindingChanged: {
@@ -74,6 +76,7 @@ Item {
         }
     }
     BarButton {
+        id: outline
         x: 10
         anchors.verticalCenter: parent.verticalCenter
         visible: !bar.hasTabs

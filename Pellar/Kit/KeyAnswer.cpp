@@ -46,7 +46,8 @@ private:
         if (event->type() != QEvent::KeyPress)
             return false;
         const auto *press = static_cast<QKeyEvent *>(event);
-        if (press->modifiers() & ~Qt::KeypadModifier || press->isAutoRepeat())
+        const Qt::KeyboardModifiers own = press->key() == Qt::Key_Backtab ? Qt::ShiftModifier : Qt::NoModifier;
+        if (press->modifiers() & ~(Qt::KeypadModifier | own) || press->isAutoRepeat())
             return false;
         const QPointer<KeyAnswer> answer = topmost(press->key() == Qt::Key_Enter ? int(Qt::Key_Return) : press->key());
         if (!answer)

@@ -19,6 +19,10 @@ public:
     // The size is that of the plain words in it.
     DrawnText(const StyledText &text, int size, const Theme &theme);
 
+    bool hasLinks() const
+    {
+        return std::ranges::any_of(formats, [](const QTextLayout::FormatRange &range) { return range.format.isAnchor(); });
+    }
     void append(const QString &words, const QTextCharFormat &format);
     void add(const TextRange &range, const QTextCharFormat &format);
     static QTextCharFormat format(const TextStyle &style, int size, const Theme &theme);

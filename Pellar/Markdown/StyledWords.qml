@@ -9,5 +9,6 @@ SelectableText {
 
     bottomPadding: -spacing // the last line has none below it
 
-    TextFill { document: words.textDocument; text: words.drawn; lineSpacing: words.spacing }
+    hasLinks: fill.hasLinks
+    TextFill { id: fill; document: words.textDocument; text: words.drawn; lineSpacing: words.spacing }
 }

@@ -22,6 +22,7 @@ Flickable {
         id: words
         width: fill.width
         textFormat: TextEdit.RichText
+        hasLinks: fill.hasLinks
         Accessible.name: block.table ? block.table.words : ""
         font.pixelSize: 14
 

@@ -56,6 +56,7 @@ void TableFill::redraw()
                 filled_.columns[column] != table().columns[column])
                 fill(drawn_->cellAt(row, column), table().rows[row][column], table().columns[column]);
     filled_ = table();
+    set_hasLinks(std::ranges::any_of(filled_.rows, [](const auto &row) { return std::ranges::any_of(row, &DrawnText::hasLinks); }));
     fit();
     cursor.endEditBlock();
     measure();

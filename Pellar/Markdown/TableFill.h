@@ -15,6 +15,7 @@ class TableFill : public QObject {
     DRAWN(ReplyTable, table)
     DRAWN(double, room, 0)
     OBSERVED(double, width)
+    OBSERVED(bool, hasLinks)
     OBSERVED(QList<double>, tops) // where each row begins
 
 public:

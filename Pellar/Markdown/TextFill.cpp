@@ -51,6 +51,7 @@ void TextFill::redraw()
     }
     cursor.endEditBlock();
     filled_ = text();
+    set_hasLinks(filled_.hasLinks());
     // Of a long text only what is in view is drawn. A TextEdit sees to that by itself when it is given its text.
     if (auto *view = qobject_cast<QQuickItem *>(document_->parent()))
         view->setFlag(QQuickItem::ItemObservesViewport, filled_.text.size() > longText);

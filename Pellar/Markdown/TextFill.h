@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Markdown/DrawnText.h"
+#include "Platform/Observed.h"
 #include "Themes/Drawing.h"
 
 #include <QQuickTextDocument>
@@ -13,6 +14,7 @@ class TextFill : public QObject {
     Q_PROPERTY(QQuickTextDocument *document MEMBER document_ WRITE setDocument)
     DRAWN(DrawnText, text)
     DRAWN(double, lineSpacing, 0) // between two lines
+    OBSERVED(bool, hasLinks)
 
 public:
     void setDocument(QQuickTextDocument *document);

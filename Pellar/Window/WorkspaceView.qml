@@ -112,6 +112,7 @@ Item {
                 isIn: here.entrance >= WorkspaceEntrance.Sides && !here.isLeftHidden
                 Behavior on x { Spring { response: Motion.content } }
                 WorkspaceSidebar { anchors.fill: parent; window: here; onLoggingIn: view.logIn() }
+                KeyboardMemory { page: parent; door: leftTab; isOn: parent.enabled && parent.visible }
             }
             Entering {
                 id: right
@@ -125,6 +126,7 @@ Item {
                 isIn: here.entrance >= WorkspaceEntrance.Sides && here.right.hasColumn
                 Behavior on away { Spring { response: Motion.content } }
                 RightSidebarPages { anchors.fill: parent; window: here; onAsked: summon => navigation.answer(summon) }
+                KeyboardMemory { page: parent; door: rightTab; isOn: parent.enabled && parent.visible }
             }
             Entering {
                 id: middle
@@ -237,8 +239,9 @@ Item {
             }
         }
 
-        SideTab { side: Qt.LeftEdge; isThere: here.isLeftHidden; help: "Show the sidebar"; onClicked: here.isLeftHidden = false }
+        SideTab { id: leftTab; side: Qt.LeftEdge; isThere: here.isLeftHidden; help: "Show the sidebar"; onClicked: here.isLeftHidden = false }
         SideTab {
+            id: rightTab
             side: Qt.RightEdge
             isThere: here.sidebar.isHiddenWithAll && here.sidebar.hasPlace
             help: "Show the right sidebar"

@@ -43,11 +43,12 @@ TEST_F(ProfileViewTest, ReachesEachOfManyThreads)
     EXPECT_NE(tabs->front(), ChatTabs::mainID());
     tabs->show(last);
 
-    // By keyboard, from the first tab on: the strip follows.
-    screen->named("Ada")->forceActiveFocus(Qt::TabFocusReason);
-    for (int step = 0; step < 2; ++step)
-        QTest::keyClick(&screen->window, Qt::Key_Tab);
-    QTest::keyClick(&screen->window, Qt::Key_Return);
+    // By keyboard the strip follows.
+    screen->named("New thread")->forceActiveFocus(Qt::TabFocusReason);
+    for (const Qt::Key key : {Qt::Key_Backtab, Qt::Key_Home, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return}) {
+        QTest::keyClick(&screen->window, key);
+        QCoreApplication::processEvents();
+    }
     EXPECT_EQ(tabs->front(), first);
     for (int closed = 0; closed < 12; ++closed) {
         tabs->show(tabs->tabs()->rows().last().id);

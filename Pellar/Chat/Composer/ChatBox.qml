@@ -61,7 +61,7 @@ FocusScope {
         dictation.stop(false)
         dictationMenu.close() // it listens, too
     }
-    onIsActiveChanged: if (isActive && isThere && !latest?.activeFocusOnTab) takeKeyboard() // else whoever had it when the user left has it again
+    onIsActiveChanged: if (isActive && isThere && (!latest?.activeFocusOnTab || latest.focusReason === Qt.MouseFocusReason)) takeKeyboard() // else whoever had it when the user left has it again
     onFocusedChanged: if (focused) latest = focused
     onVisibleChanged: if (!visible) focus = false // or it would still take what is typed
 

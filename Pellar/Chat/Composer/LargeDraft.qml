@@ -108,6 +108,8 @@ FocusScope {
             placeholder: large.placeholder
             takeCopied: large.takeCopied
             font.pixelSize: 15
+            Keys.onTabPressed: nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
+            Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             Keys.onPressed: event => event.accepted = large.answer(event)
             onTextChanged: pause.restart()
 

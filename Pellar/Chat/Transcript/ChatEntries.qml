@@ -42,6 +42,15 @@ Item {
     onFailureChanged: if (failure !== "") readCards()
     onFocusedChanged: if (focused?.visualFocus) reveal(focused)
 
+    Connections { // a link in a text learns later that the keyboard has come to it
+        target: view.focused
+        ignoreUnknownSignals: true
+        function onVisualFocusChanged() {
+            if (view.focused?.visualFocus)
+                view.reveal(view.focused)
+        }
+    }
+
     // Has a screen reader say what waits for the user.
     function readCards() {
         Qt.callLater(() => news.say(() => SpokenCard.words(waiting)))

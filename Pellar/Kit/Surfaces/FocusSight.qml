@@ -2,6 +2,8 @@ import QtQuick
 
 // Scrolls a view as far as it takes to see what the keyboard has come to:    ListView { id: rows; FocusSight { view: rows } }
 Item {
+    id: sight
+
     property Flickable view: { // else the one that it stands in
         let item = parent
         while (item && !(item instanceof Flickable))
@@ -11,6 +13,11 @@ Item {
     readonly property Item focused: Window.activeFocusItem
 
     onFocusedChanged: look()
+    Connections { // a link in a text learns later that the keyboard has come to it
+        target: sight.focused
+        ignoreUnknownSignals: true
+        function onVisualFocusChanged() { sight.look() }
+    }
 
     // What the keyboard is on was in sight, and has moved by so much.
     function follow(distance: real) {

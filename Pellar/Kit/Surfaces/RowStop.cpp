@@ -1,5 +1,7 @@
 #include "Kit/Surfaces/RowStop.h"
 
+#include "Kit/Popups/Keyboard.h"
+
 #include <QKeyEvent>
 #include <QQuickWindow>
 
@@ -19,13 +21,6 @@ static QQuickItem *firstStop(QQuickItem *item)
 static bool isTyping(const QQuickItem *item)
 {
     return item && (item->inherits("QQuickTextInput") || item->inherits("QQuickTextEdit"));
-}
-
-static bool isInPopup(const QQuickItem *item)
-{
-    while (item && !item->inherits("QQuickPopupItem"))
-        item = item->parentItem();
-    return item;
 }
 
 void RowStop::setView(QQuickItem *view)
@@ -115,9 +110,9 @@ void RowStop::follow()
     focused_ = around || now == view_ ? now : nullptr;
     disconnect(moving_);
     if (!focused_) {
-        if (wasHere && isInPopup(now))
+        if (wasHere && Keyboard::isInPopup(now))
             asking_ = connect(content(), &QQuickItem::childrenChanged, this, &RowStop::recover, Qt::QueuedConnection);
-        else if (now && now->activeFocusOnTab() && !isInPopup(now))
+        else if (Keyboard::isHeld(now) && !Keyboard::isInPopup(now))
             disconnect(asking_);
         return;
     }
@@ -149,7 +144,7 @@ void RowStop::follow()
 void RowStop::recover()
 {
     const QQuickItem *now = window() ? window()->activeFocusItem() : nullptr;
-    if (at_ < 0 || (now && now->activeFocusOnTab()) || isInPopup(now) || (!focused_ && rowAround(last_)))
+    if (at_ < 0 || Keyboard::isHeld(now) || Keyboard::isInPopup(now) || (!focused_ && rowAround(last_)))
         return;
     if (QQuickItem *next = stopNear(at_))
         next->forceActiveFocus(Qt::TabFocusReason);

@@ -43,8 +43,20 @@ Item {
             x: 10
             anchors.verticalCenter: parent.verticalCenter
             spacing: 4
-            PanelIconButton { symbol: "chevron.left"; help: "Back"; enabled: view.reader.trail.before.length > 0; onClicked: view.reader.goBack() }
-            PanelIconButton { symbol: "chevron.right"; help: "Forward"; enabled: view.reader.trail.after.length > 0; onClicked: view.reader.goForward() }
+            component Move: PanelIconButton {
+                required property PanelIconButton other // has the keyboard when there is nowhere to go any more
+                required property var places
+                required property var go
+                enabled: places.length > 0
+                onClicked: {
+                    const hadKeyboard = activeFocus
+                    go()
+                    if (hadKeyboard && !enabled)
+                        other.forceActiveFocus(Qt.TabFocusReason)
+                }
+            }
+            Move { id: back; symbol: "chevron.left"; help: "Back"; places: view.reader.trail.before; other: forward; go: () => view.reader.goBack() }
+            Move { id: forward; symbol: "chevron.right"; help: "Forward"; places: view.reader.trail.after; other: back; go: () => view.reader.goForward() }
         }
         Words {
             anchors { left: moves.right; leftMargin: 10; right: parent.right; rightMargin: view.canClose ? 49 : 18; verticalCenter: parent.verticalCenter }
@@ -67,6 +79,7 @@ Item {
         y: bar.height + 1
         width: bar.width
         height: parent.height - y
+        onLoaded: if (activeFocus) back.forceActiveFocus(Qt.TabFocusReason) // from the page that is gone
         sourceComponent: [undefined, front, page, noDocument, noBundle][view.reader.page.kind]
     }
     Component { id: front; BundleFrontPage { reader: view.reader } }

@@ -14,6 +14,7 @@ Item {
 
     signal dismissed()
 
+    Keys.onPressed: event => event.accepted = PageKeys.turn(event, area)
     ProfileTabs {
         id: strip
         width: parent.width
@@ -22,6 +23,7 @@ Item {
         onDismissed: page.dismissed()
     }
     ScrollArea {
+        id: area
         anchors { top: strip.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
         Column {
             x: 22

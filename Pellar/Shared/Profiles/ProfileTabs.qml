@@ -21,8 +21,9 @@ Item {
     readonly property int count: threads.count
     // Each thread counts as 120 points, whatever its name: to measure them would move them, and so on without end.
     readonly property real each: 120
+    readonly property real fixed: profile.width + (main.visible ? main.width : 0)
     readonly property real room: width > 0 ? Math.max(width - 12 - (canAdd ? 32 : 0) - 8 - ends.width, 1) : 0
-    readonly property bool isScrolling: count > 0 && room > 0 && room < fixed.width + each * count
+    readonly property bool isScrolling: count > 0 && room > 0 && room < fixed + each * count
     readonly property Item current: {
         if (front === "")
             return profile
@@ -41,8 +42,8 @@ Item {
 
     // Brings a thread's tab into the middle, as far as the row reaches; any other tab stands at its beginning.
     function centre(tab) {
-        const most = Math.max(fixed.width + each * count - room, 0)
-        const wanted = tab && tab.parent === tabs ? Math.max(tab.x + tab.width / 2 - room / 2, 0) : 0
+        const most = Math.max(fixed + each * count - room, 0)
+        const wanted = tab && tab !== profile && tab !== main ? Math.max(tab.x + tab.width / 2 - room / 2, 0) : 0
         scroll.to = Math.min(most, wanted)
         scroll.restart()
     }
@@ -108,14 +109,19 @@ Item {
         interactive: false
         clip: true
 
-        Row {
-            id: tabs
+        FocusScope { // one stop for the Tab key, with arrows from tab to tab
+            id: row
+            readonly property Item contentItem: tabs
+            readonly property int orientation: Qt.Horizontal
+            width: tabs.width
             height: parent.height
-            Accessible.role: Accessible.PageTabList
+            RowStop { view: row }
 
             Row {
-                id: fixed
+                id: tabs
                 height: parent.height
+                Accessible.role: Accessible.PageTabList
+
                 ProfileTab {
                     id: profile
                     width: Math.min(implicitWidth, Math.max(strip.room - (main.visible ? main.implicitWidth : 0), strip.each)) // both have room
@@ -123,6 +129,7 @@ Item {
                     text: strip.title
                     isChosen: strip.front === ""
                     onClicked: if (strip.chats) strip.chats.show("")
+                    onActiveFocusChanged: if (activeFocus) strip.centre(this)
                 }
                 ProfileTab {
                     id: main
@@ -131,36 +138,37 @@ Item {
                     text: "Main Chat"
                     isChosen: visible && strip.front === strip.chats.mainID
                     onClicked: strip.chats.show(strip.chats.mainID)
-                }
-            }
-            Repeater {
-                id: threads
-
-                // They share the room when their names are too long for it.
-                readonly property real whole: {
-                    let whole = 0
-                    for (let at = 0; at < count; ++at)
-                        whole += itemAt(at) ? itemAt(at).implicitWidth : 0
-                    return whole
-                }
-                readonly property real most: strip.isScrolling ? strip.each : (strip.room - fixed.width) / Math.max(count, 1)
-
-                model: strip.chats ? strip.chats.tabs : null
-                delegate: ProfileTab {
-                    required property var row
-                    required property int index
-                    width: strip.isScrolling ? strip.each : threads.whole > threads.most * threads.count ? Math.min(implicitWidth, threads.most) : implicitWidth
-                    symbol: "bubble.left.fill"
-                    text: row.title
-                    isChosen: strip.front === row.id
-                    canClose: true
-                    onClicked: strip.chats.show(row.id)
-                    onClosed: {
-                        const next = isClosing ? threads.itemAt(index + 1) ?? threads.itemAt(index - 1) ?? main : null
-                        strip.chats.close(row.id)
-                        next?.takeKeyboard()
-                    }
                     onActiveFocusChanged: if (activeFocus) strip.centre(this)
+                }
+                Repeater {
+                    id: threads
+
+                    // They share the room when their names are too long for it.
+                    readonly property real whole: {
+                        let whole = 0
+                        for (let at = 0; at < count; ++at)
+                            whole += itemAt(at) ? itemAt(at).implicitWidth : 0
+                        return whole
+                    }
+                    readonly property real most: strip.isScrolling ? strip.each : (strip.room - strip.fixed) / Math.max(count, 1)
+
+                    model: strip.chats ? strip.chats.tabs : null
+                    delegate: ProfileTab {
+                        required property var row
+                        required property int index
+                        width: strip.isScrolling ? strip.each : threads.whole > threads.most * threads.count ? Math.min(implicitWidth, threads.most) : implicitWidth
+                        symbol: "bubble.left.fill"
+                        text: row.title
+                        isChosen: strip.front === row.id
+                        canClose: true
+                        onClicked: strip.chats.show(row.id)
+                        onClosed: {
+                            const next = isClosing ? threads.itemAt(index + 1) ?? threads.itemAt(index - 1) ?? main : null
+                            strip.chats.close(row.id)
+                            next?.takeKeyboard()
+                        }
+                        onActiveFocusChanged: if (activeFocus) strip.centre(this)
+                    }
                 }
             }
         }

@@ -59,8 +59,13 @@ SidebarSurface {
             id: popover
             padding: 0
             onAboutToHide: bar.panel = null
-            onClosed: destroy()
-            WorkspacePanel { workspaces: bar.workspaces; onClosed: popover.close(); onWantsNew: bar.wantsNew() }
+            property bool wantsNew
+            onClosed: {
+                destroy()
+                if (wantsNew)
+                    Qt.callLater(bar.wantsNew) // the keyboard is back by then, and the form gives it back there
+            }
+            WorkspacePanel { workspaces: bar.workspaces; onClosed: popover.close(); onWantsNew: popover.wantsNew = true }
         }
     }
 }

@@ -3,30 +3,40 @@ import Pellar.Kit
 import Pellar.Themes
 
 // Lets the user pick the symbol of a workspace. The owner keeps it.
-Grid {
-    id: grid
+Item {
+    id: picker
 
     required property var symbols
+    required property int columns
     property string chosen
+    readonly property int gap: 6
 
     signal chose(string symbol)
 
-    width: parent ? parent.width : implicitWidth
-    spacing: 6
+    width: parent ? parent.width : 0
+    implicitHeight: grid.contentHeight - gap
 
-    Repeater {
-        model: grid.symbols
+    GridView {
+        id: grid
+        width: picker.width + picker.gap
+        height: contentHeight
+        interactive: false
+        cellWidth: Math.floor(width / picker.columns)
+        cellHeight: 34 + picker.gap
+        currentIndex: -1
+        model: picker.symbols
+        RowStop { view: grid }
         delegate: Press {
             id: cell
             required property string modelData
-            width: (grid.width - (grid.columns - 1) * grid.spacing) / grid.columns
+            width: grid.cellWidth - picker.gap
             height: 34
             corner: 8
             text: modelData
-            isChosen: modelData === grid.chosen
+            isChosen: modelData === picker.chosen
             spokenRole: Accessible.RadioButton
             Accessible.name: modelData.replace(/\./g, " ")
-            onClicked: grid.chose(modelData)
+            onClicked: picker.chose(modelData)
 
             contentItem: Item {
                 Symbol {

@@ -1,0 +1,37 @@
+#include "Screen.h"
+
+#include <QTemporaryDir>
+
+TEST(TextLinks, AreReachedAndOpenedByKeyboard)
+{
+    const QTemporaryDir folder;
+    QFile page(folder.filePath("Page.qml"));
+    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
+    page.write(R"(import QtQuick; import Pellar.Kit; import Pellar.Markdown
+        Column {
+            id: all
+            property string followed
+            width: 400
+            ReplyText {
+                width: 400
+                text: "See [the **first**](one) or [the second](two).\n\nNothing here.\n\n| In a table |\n| --- |\n| [the third](three) |"
+                follow: link => { all.followed += link + " " }
+            }
+            PushButton { text: "After" }
+        })");
+    page.close();
+    Screen screen(page.fileName(), {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("After")->y() > 0; }));
+    const auto followed = [&] { return screen.window.rootObject()->property("followed").toString(); };
+    for (int link = 0; link < 3; ++link) {
+        QTest::keyClick(&screen.window, Qt::Key_Tab);
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+    }
+    EXPECT_EQ(followed(), "one two three ");
+    QTest::keyClick(&screen.window, Qt::Key_Tab);
+    EXPECT_EQ(screen.window.activeFocusItem(), screen.named("After"));
+    for (int link = 0; link < 3; ++link)
+        QTest::keyClick(&screen.window, Qt::Key_Backtab);
+    QTest::keyClick(&screen.window, Qt::Key_Return);
+    EXPECT_EQ(followed(), "one two three one ");
+}
