@@ -8,6 +8,7 @@
 #include "Tools/Shared/FileTool.h"
 #include "Web/WebAddress.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QUrl>
@@ -84,11 +85,20 @@ static bool isFetching(const QString &line)
     return false;
 }
 
+static QStringList namedIn(const QString &line, const QString &folder)
+{
+    QStringList paths;
+    for (const ShellCommand &command : ShellSyntax::commands(line).value_or(QList{ShellCommand{line}}))
+        for (const ShellWord &word : ShellSyntax::words(command.text, QDir::homePath()).value_or(QList<ShellWord>()))
+            paths.append(PathPattern::resolved(word.text, folder));
+    return paths;
+}
+
 // What the line reads, as far as that can be told.
 static void mark(const QString &line, const ToolContext &context)
 {
     context.outsideContent->mark(isFetching(line), false);
-    for (const QString &path : context.sandbox ? context.sandbox->named : QStringList())
+    for (const QString &path : context.sandbox ? context.sandbox->named : namedIn(line, context.folder))
         if (QFileInfo(path).isFile())
             ReadMarks::take(path, *context.outsideContent);
 }
