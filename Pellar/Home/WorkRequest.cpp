@@ -2,10 +2,10 @@
 
 #include "Formats/Attachment.h"
 #include "Platform/Failure.h"
+#include "Platform/Files.h"
 #include "Platform/Wait.h"
 
 #include <QDir>
-#include <filesystem>
 
 struct GivenCopy {
     QString file;
@@ -38,12 +38,11 @@ static QList<GivenCopy> bring(const QStringList &files, const QString &folder, c
     for (const QString &file : files) {
         throwIfCancelled();
         const QString name = freeName(QFileInfo(file).fileName(), copies);
-        std::error_code error;
-        std::filesystem::copy(QFile::encodeName(file).toStdString(), QFile::encodeName(own + '/' + name).toStdString(),
-            std::filesystem::copy_options::recursive, error);
-        if (error) {
+        try {
+            Files::copy(Files::resolved(file), own + '/' + name); // a link's file, not the link
+        } catch (const Failure &) {
             QDir(own).removeRecursively();
-            throw Failure(QFileInfo(file).fileName() + " couldn't be copied: " + QString::fromStdString(error.message()));
+            throw;
         }
         copies += {own + '/' + name, place + '/' + name};
     }

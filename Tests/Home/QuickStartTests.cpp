@@ -1,8 +1,10 @@
 #include "FolderTest.h"
 #include "Home/QuickStart.h"
+#include "Platform/FileOrigin.h"
 #include "Screen.h"
 
 #include <QSignalSpy>
+#include <sys/xattr.h>
 
 static const Capability &capability(const QString &id)
 {
@@ -29,9 +31,11 @@ TEST_F(QuickStartFiles, AreCopiedToTheChatThatDoesTheWork)
     write("two/logo.PNG", "\x89PNG\r\n\x1a\n");
     write("notes.txt", "x");
     const QStringList files{folder.filePath("one/Logo.png"), folder.filePath("two/logo.PNG"), folder.filePath("notes.txt")};
+    ASSERT_EQ(::setxattr(qPrintable(files[2]), "user.xdg.origin.url", "a", 1, 0), 0); // as browsers do
     const WorkRequest first = WorkRequest::of(capability("websites"), {}, files, folder.filePath("chat"), now);
     EXPECT_EQ(first.files, (QStringList{folder.filePath("chat/attached/20261231-090507/Logo.png"), folder.filePath("chat/attached/20261231-090507/logo 2.PNG")}));
     EXPECT_TRUE(first.words.contains("\n- attached/20261231-090507/notes.txt"));
+    EXPECT_EQ(FileOrigin::of(folder.filePath("chat/attached/20261231-090507/notes.txt")), "a"); // whoever reads it is as careful
     EXPECT_TRUE(WorkRequest::of(capability("websites"), {}, files, folder.filePath("chat"), now).files[0].contains("-090507-2/"));
     EXPECT_ANY_THROW(WorkRequest::of(capability("websites"), {}, {folder.filePath("notes.txt"), folder.filePath("gone")}, folder.filePath("other"), now));
     EXPECT_EQ(QDir(folder.filePath("other/attached")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList());

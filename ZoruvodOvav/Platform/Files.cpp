@@ -3,6 +3,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
+#include "Platform/FileOrigin.h"
 
 #include <QDir>
 #include <QFile>
@@ -169,7 +170,7 @@ static void copyItem(const std::filesystem::path &from, const std::filesystem::p
     std::error_code refused; // some disks have no rights
     fs::permissions(to, isFolder ? fs::perms::owner_all : fs::perms::owner_read | fs::perms::owner_write, fs::perm_options::add, refused);
     if (!isFolder)
-        return;
+        return FileOrigin::copy(QFile::decodeName(from.c_str()), QFile::decodeName(to.c_str()));
     for (fs::directory_iterator item(from, error), end; !error && item != end;) {
         copyItem(item->path(), to / item->path().filename(), error);
         if (!error)

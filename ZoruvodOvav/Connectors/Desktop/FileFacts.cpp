@@ -4,6 +4,7 @@
 #include "Formats/Documents/XMLEvents.h"
 #include "Formats/Media/MediaFile.h"
 #include "Formats/PathPattern.h"
+#include "Platform/FileOrigin.h"
 #include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Text.h"
@@ -15,7 +16,6 @@
 #include <QLocale>
 #include <QMimeDatabase>
 #include <QPdfDocument>
-#include <sys/xattr.h>
 
 using namespace std::chrono_literals;
 
@@ -156,14 +156,6 @@ static QString length(double exact)
     return QString::number(seconds / 3600) + ':' + QString::asprintf("%02d", int(seconds / 60 % 60)) + ':' + rest;
 }
 
-// Browsers write down where a file was downloaded from.
-static QString originOf(const QString &path)
-{
-    char origin[4096];
-    const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), "user.xdg.origin.url", origin, sizeof origin);
-    return size > 0 ? QString::fromUtf8(origin, size).simplified() : "";
-}
-
 QString FileFacts::told(const QString &path)
 {
     const QFileInfo file(path);
@@ -192,6 +184,6 @@ QString FileFacts::told(const QString &path)
         add("length", length(*facts.seconds));
     if (facts.pages > 0)
         add("pages", QString::number(facts.pages));
-    add("downloaded from", originOf(path));
+    add("downloaded from", FileOrigin::of(path));
     return lines.join('\n');
 }

@@ -4,10 +4,8 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Failure.h"
+#include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
-
-#include <QFile>
-#include <sys/xattr.h>
 
 // Whether a record or a line says so of itself. In what was said, the quotes would have a backslash before them.
 static bool says(const QByteArray &contents, const QByteArray &name)
@@ -35,7 +33,7 @@ static void takeOfKnowledge(const QString &file, const KnowledgeBundle &bundle, 
 void ReadMarks::take(const QString &file, OutsideContent &read)
 {
     const QString path = Files::resolved(file);
-    if (::getxattr(QFile::encodeName(path).constData(), "user.xdg.origin.url", nullptr, 0) > 0) // browsers write it down
+    if (!FileOrigin::of(path).isEmpty())
         read.mark(true, false);
     if (const std::optional<KnowledgeBundle> bundle = Knowledge::bundleContaining(path))
         return takeOfKnowledge(path, *bundle, read);
