@@ -127,7 +127,7 @@ static QString dayOf(const QDateTime &time, const QDate &today)
         return "Today";
     if (days == 1)
         return "Yesterday";
-    return days <= 7 ? "Earlier this week" : QLocale().toString(time.toLocalTime(), "MMMM yyyy");
+    return days <= 7 ? "Earlier this week" : Text::partsOfTime(time.toLocalTime(), "yMMMM");
 }
 
 QList<ChatLibrary::Day> ChatLibrary::byDay(const QList<SessionInfo> &chats, const QDateTime &now)

@@ -18,9 +18,11 @@ TEST(TimeField, IsSetPartByPart)
     EXPECT_EQ(after("day", key(Qt::Key_Up)), "2027-02-01 23:59");
     EXPECT_EQ(after("minute", key(Qt::Key_Up)), "2027-02-01 23:00");
     EXPECT_EQ(after("minute", [&] { screen.type("7"); }), "2027-02-01 23:07");
-    EXPECT_EQ(after("year", [&] { screen.type("2030"); }), "2030-02-01 23:07");
+    QKeyEvent persian(QEvent::KeyPress, 0, {}, "۸");
+    EXPECT_EQ(after("minute", [&] { QCoreApplication::sendEvent(&screen.window, &persian); }), "2027-02-01 23:08");
+    EXPECT_EQ(after("year", [&] { screen.type("2030"); }), "2030-02-01 23:08");
     after("day", [&] { screen.type("31"); });
-    EXPECT_EQ(after("month", [&] { screen.type("12"); }), "2030-12-31 23:07");
+    EXPECT_EQ(after("month", [&] { screen.type("12"); }), "2030-12-31 23:08");
 
     const QDateTime now({2031, 1, 1}, {9, 59, 30}), next({2031, 1, 1}, {10, 0});
     field->setProperty("earliest", now);

@@ -64,6 +64,18 @@ TEST(ReplyText, IsReadOutAsItIsWritten)
     }
 }
 
+TEST(ReplyText, HasItsMarksWhereItsLinesBegin)
+{
+    Screen screen("Markdown/ReplyText", {{"text", "שלום\n\n1. אחת\n\n2. two"}});
+    const auto edges = [&](const QString &words) {
+        const QRectF area = screen.named(words)->mapRectToScene(screen.named(words)->boundingRect());
+        return std::pair(area.left(), area.right());
+    };
+    EXPECT_GT(edges("1.").first, edges("אחת").second);
+    EXPECT_LT(edges("1.").second, edges("שלום").second);
+    EXPECT_LT(edges("2.").second, edges("two").first);
+}
+
 TEST(ReplyText, OpensLinksAndObeysNoHTML)
 {
     const DesktopBrowser browser("https");

@@ -32,3 +32,17 @@ TEST(Text, SaysListsAndTimesInWords)
     EXPECT_EQ(Text::folded("Émile"), "emile");
     EXPECT_TRUE(Text::isBefore("file 9", "File 10"));
 }
+
+TEST(Text, WritesTimesInTheUsersFormats)
+{
+    const QByteArray usual = qgetenv("LC_ALL");
+    qunsetenv("LC_ALL");
+    qputenv("LC_NUMERIC", "en_US.UTF-8");
+    qputenv("LC_TIME", "de_DE.UTF-8");
+    const QDateTime time({2026, 3, 4}, {14, 5});
+    EXPECT_EQ(Text::partsOfTime(time, "jmm"), "14:05");
+    EXPECT_EQ(Text::partsOfTime(time, "MMMd"), "4. März");
+    qunsetenv("LC_NUMERIC");
+    qunsetenv("LC_TIME");
+    qputenv("LC_ALL", usual);
+}

@@ -87,9 +87,8 @@ TEST(Schedule, IsReadOutAsASentence)
         {"0 13 22 * *", "On the 22nd of every month at 1:00 PM"},
         {"*/15 9-17 * * 1-5", "On the schedule */15 9-17 * * 1-5"},
     };
-    const char *here = QTimeZone::systemTimeZoneId().constData();
     for (const auto &[cron, sentence] : cases)
-        EXPECT_EQ(scheduleFor(cron, here).inWords(), sentence);
+        EXPECT_EQ(Schedule::read(cron, QTimeZone::systemTimeZone()).inWords(), sentence);
     EXPECT_EQ(Schedule::single(moment("2026-12-01T00:00:00Z"), QTimeZone("Asia/Tokyo")).inWords(),
         "Once, on December 1, 2026 at 9:00 AM (Asia/Tokyo)");
     EXPECT_EQ(Schedule().inWords(), "Never");

@@ -246,9 +246,13 @@ QString Text::relativeTime(std::chrono::seconds length, Width width)
     return fromICU(text);
 }
 
+// The one for times: the name of the user's `QLocale` is that of the one for numbers.
 static icu::Locale usersLocale()
 {
-    return icu::Locale(QLocale().name().toLatin1());
+    for (const char *name : {"LC_ALL", "LC_TIME", "LANG"})
+        if (const QString locale = qEnvironmentVariable(name); !locale.isEmpty())
+            return icu::Locale(QLocale(locale).name().toLatin1());
+    return icu::Locale("C");
 }
 
 static QString formatted(const QDateTime &time, icu::DateFormat &format)

@@ -2,7 +2,6 @@
 
 #include "Platform/Text.h"
 
-#include <QLocale>
 
 QList<ListedModel> ListedModels::offered(const QList<ListedModel> &models)
 {
@@ -72,7 +71,7 @@ QList<ListedModel> ListedModels::sorted(const QList<ListedModel> &models, Releas
 
 QString ListedModels::released(const ListedModel &model)
 {
-    return model.made ? QLocale::c().toString(model.made->toLocalTime(), "MMM yyyy") : QString();
+    return model.made ? Text::partsOfTime(model.made->toLocalTime(), "yMMM") : QString();
 }
 
 QString ListedModels::context(const ListedModel &model)

@@ -30,7 +30,7 @@ QString ChatText::age(const QDateTime &at, const QDateTime &now)
         return QString::number(seconds / 60) + 'm';
     if (seconds < 86400)
         return QString::number(seconds / 3600) + 'h';
-    return seconds < 7 * 86400 ? QString::number(seconds / 86400) + 'd' : QLocale().toString(at.toLocalTime(), "MMM d");
+    return seconds < 7 * 86400 ? QString::number(seconds / 86400) + 'd' : Text::partsOfTime(at.toLocalTime(), "MMMd");
 }
 
 QString ChatText::moment(const QDateTime &at)

@@ -57,6 +57,11 @@ FocusScope {
             typedDay = 0
         set(kind, next < least ? most : next > most ? least : next)
     }
+    // Keyboards for Arabic, Persian and Hindi have digits of their own. Empty for any other key.
+    function digit(key: string): string {
+        const code = key.charCodeAt(0), zero = [0x30, 0x660, 0x6f0, 0x966].find(first => code >= first && code < first + 10)
+        return zero === undefined ? "" : String(code - zero)
+    }
     function go(from: int, by: int) {
         for (let at = from + by; at >= 0 && at < parts.length; at += by)
             if (kind(parts[at]) !== "")
@@ -123,8 +128,9 @@ FocusScope {
                 Keys.onLeftPressed: field.go(index, -1)
                 Keys.onRightPressed: field.go(index, 1)
                 Keys.onPressed: event => {
-                    if (kind !== "half" && /^[0-9]$/.test(event.text))
-                        type(event.text)
+                    const digit = field.digit(event.text)
+                    if (kind !== "half" && digit !== "")
+                        type(digit)
                     else if (kind === "half" && /^[aApP]$/.test(event.text))
                         field.set(kind, event.text.toLowerCase() === "a" ? 0 : 1)
                     else
