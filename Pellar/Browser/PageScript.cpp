@@ -49,11 +49,12 @@ static const QString script = R"((work => {
     }
     // A page that offers a way to sign out knows who reads it, and so does most mail, which keeps that in a menu.
     const isPersonal = () => {
-        const ways = ['logout', 'log_out', 'logoff', 'signout', 'sign_out', 'signoff']
+        const way = /(^|[^a-z-]|user)(log|sign)[-_]?(out|off)(options)?([^\w-]|$)/i
+        const address = element => ['href', 'action'].map(name => Element.prototype.getAttribute.call(element, name)).join(' ')
         const label = new RegExp('^((log|sign)[ -]?(out|off)|abmelden|ausloggen|(se )?déconnecter|déconnexion|cerrar sesión|esci|sair|' +
             'uitloggen|logga ut|ログアウト|退出登录)$', 'i')
         return /(^|[./])(mail|webmail|outlook|owa)([./]|$)/.test(location.hostname + location.pathname) ||
-            all(ways.map(way => `[href*=${way} i], [action*=${way} i]`).join()).length > 0 ||
+            [...all('[href], [action]')].some(element => way.test(address(element))) ||
             [...all('a, button, [role=button], [role=menuitem]')].some(element => label.test(line(element.textContent, 40)))
     }
     const numbered = () => {

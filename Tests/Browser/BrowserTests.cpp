@@ -333,7 +333,7 @@ TEST_F(BrowserTest, PagesWhereTheUserIsSignedInArePrivate)
         EXPECT_TRUE(ask(Request::Open{.url = at("shop", target)}).isPersonal) << qPrintable(target);
     }
     EXPECT_TRUE(ask(Request::Picture()).isPersonal);
-    pages["/d"] = "<a href='/sign-in'>Sign in</a> <a href='/help'>How to sign out</a> by Mail";
+    pages["/d"] = "<a href='/sign-in'>Sign in</a> <a href='/how-to-sign-out-of-it'>How to sign out</a> <a href='//designoffices.test'>Mail</a>";
     EXPECT_FALSE(ask(Request::Open{.url = at("shop", "/d")}).isPersonal);
 }
 
