@@ -1,4 +1,5 @@
 #include "Chat/Transcript/ChatFinder.h"
+#include "Records/Agent.h"
 #include "Screen.h"
 
 static LiveItem reply(int id, const QString &text)
@@ -65,6 +66,17 @@ TEST(ChatEntries, FollowsItsEndUntilTheUserScrollsAway)
     chat.screen->press("To the end of the chat");
     EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; })) << chat.left();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !chat.screen->named("To the end of the chat"); }));
+}
+
+TEST(ChatEntries, AreReadOutSinceTheLastMessage)
+{
+    ChatLines lines;
+    lines.show({ChatLine(reply(1, "Before")), ChatLine(LiveItem{.id = 2, .kind = LiveItem::Prompt, .text = "How?"}),
+        ChatLine(reply(3, "1. **Cut**\n2. Eat\n\n| a | b |\n|---|---|\n| c | d |"), "ada"), ChatLine(reply(4, "Me too"), "ben")});
+    const QVariantMap voices{{"ada", QVariant::fromValue(Agent{.name = "Ada Fox"})}};
+    EXPECT_EQ(lines.answer(1, voices), "Ada Fox says\n1. Cut\n2. Eat\na, b\nc, d\nben says\nMe too");
+    EXPECT_EQ(lines.answer(3, voices), "ben says\nMe too");
+    EXPECT_EQ(lines.answer(4, voices), "");
 }
 
 TEST(ChatEntries, HasItsRowsInTheOrderThatIsSeen)

@@ -2,6 +2,7 @@
 
 #include "Formats/TurningSigns.h"
 #include "Markdown/DrawnText.h"
+#include "Markdown/Markdown.h"
 
 #include <QDateTime>
 #include <QQmlEngine>
@@ -19,6 +20,8 @@ public:
     Q_INVOKABLE DrawnText thought(const QString &text, const Theme &theme) const;
     // What a tool was given or would do, as it is.
     Q_INVOKABLE DrawnText plain(const QString &text) const { return DrawnText(TurningSigns::named(text)); }
+    // A reply as it is read out.
+    Q_INVOKABLE static QString spoken(const QString &text) { return Markdown::spoken(text); }
     // "Just now", "5 minutes ago"
     Q_INVOKABLE static QString ago(const QDateTime &at, const QDateTime &now);
     // "now", "5m", "3h", "6d", and after a week "Mar 4"

@@ -13,6 +13,8 @@ Item {
     property date at
     property bool isMine
     property int showing: WithFoot.UnderPointer
+    // Whoever goes through the chat without seeing it hears the messages by their buttons.
+    readonly property string spoken: SpokenWords.areHeard && showing !== WithFoot.Never ? (isMine ? "You said: " : "") + ChatText.spoken(text) : ""
     default property alias said: content.data
 
     implicitHeight: content.height + 5 + foot.height
@@ -39,7 +41,13 @@ Item {
             enabled: message.showing !== WithFoot.Never
             Behavior on opacity { Fade { response: Motion.small } }
 
-            CopyButton { id: copying; words: message.text; font.pixelSize: 12; ink: Theme.secondary }
+            CopyButton {
+                id: copying
+                words: message.text
+                font.pixelSize: 12
+                ink: Theme.secondary
+                Accessible.description: message.spoken
+            }
             Words {
                 id: ago
                 property date now: new Date()

@@ -19,6 +19,10 @@ Press {
         moment.restart()
     }
     Timer { id: moment; interval: 1500 }
+    Loader {
+        active: button.isCopied
+        sourceComponent: Announcement { Component.onCompleted: say(() => "Copied") }
+    }
 
     contentItem: Item {
         implicitWidth: button.hasTitle ? face.implicitWidth + 14 : 24
