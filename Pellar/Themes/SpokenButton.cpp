@@ -77,7 +77,7 @@ private:
     }
 };
 
-// The toolkit tells a reader by itself when something is ticked, but not when it is chosen.
+// Tells a reader that the button with the keyboard was chosen or ticked. Of all others it would only cost time.
 class ChoiceTeller : public QObject {
     Q_OBJECT
 
@@ -92,8 +92,17 @@ public:
 private:
     Q_SLOT void tell()
     {
-        QAccessibleEvent event(parent(), QAccessible::Selection);
-        QAccessible::updateAccessibility(&event);
+        if (!static_cast<QQuickItem *>(parent())->hasActiveFocus())
+            return;
+        if (QAccessible::queryAccessibleInterface(parent())->state().checkable) {
+            QAccessible::State changed;
+            changed.checked = true;
+            QAccessibleStateChangeEvent event(parent(), changed);
+            QAccessible::updateAccessibility(&event);
+        } else {
+            QAccessibleEvent event(parent(), QAccessible::Selection);
+            QAccessible::updateAccessibility(&event);
+        }
     }
 };
 

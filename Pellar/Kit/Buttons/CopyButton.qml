@@ -17,12 +17,11 @@ Press {
     onClicked: {
         Clipboard.copy(words)
         moment.restart()
+        news.active = true
+        news.item.say(() => "Copied")
     }
     Timer { id: moment; interval: 1500 }
-    Loader {
-        active: button.isCopied
-        sourceComponent: Announcement { Component.onCompleted: say(() => "Copied") }
-    }
+    Loader { id: news; active: false; sourceComponent: Announcement { } }
 
     contentItem: Item {
         implicitWidth: button.hasTitle ? face.implicitWidth + 14 : 24

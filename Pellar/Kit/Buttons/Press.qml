@@ -20,7 +20,6 @@ T.AbstractButton {
     hoverEnabled: true
     focusPolicy: Qt.TabFocus // a click leaves the keyboard where it was
     Accessible.name: help || text
-    Accessible.checked: isChosen
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) clicked() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) clicked() }
     Component.onCompleted: MouseButtons.leaveOnlyLeft(press)
