@@ -31,7 +31,7 @@ Item {
             x: parent.width - width - 5
             y: 3
             words: block.code.text
-            Accessible.description: words
+            Accessible.description: block.code.text
             hasTitle: true
             font.pixelSize: 11
             ink: Theme.secondary

@@ -4,7 +4,7 @@
 
 #include <QMetaProperty>
 
-class SpokenButtonInterface : public SpokenItem, public QAccessibleActionInterface {
+class SpokenButtonInterface : public SpokenItem {
 public:
     using SpokenItem::SpokenItem;
 
@@ -12,10 +12,7 @@ public:
 
     QAccessible::State state() const override
     {
-        QAccessible::State state = sight();
-        state.disabled = !item()->isEnabled();
-        state.focusable = item()->isEnabled() && item()->activeFocusOnTab();
-        state.focused = item()->hasActiveFocus();
+        QAccessible::State state = standing();
         state.pressed = item()->property("down").toBool();
         const bool isOn = item()->property("isChosen").toBool() || item()->property("checked").toBool();
         state.checkable = role() == QAccessible::CheckBox || role() == QAccessible::RadioButton || item()->property("checkable").toBool();
@@ -46,20 +43,17 @@ public:
         return type == QAccessible::ActionInterface ? static_cast<QAccessibleActionInterface *>(this) : nullptr;
     }
     QStringList actionNames() const override { return {pressAction(), setFocusAction()}; }
-    QStringList keyBindingsForAction(const QString &) const override { return {}; }
     void doAction(const QString &action) override
     {
+        if (action != pressAction())
+            return SpokenItem::doAction(action);
         if (!item()->isEnabled())
             return;
-        if (action == setFocusAction()) {
-            item()->forceActiveFocus(Qt::TabFocusReason);
-        } else if (action == pressAction()) {
-            if (item()->property("checkable").toBool()) {
-                QMetaObject::invokeMethod(item(), "toggle");
-                QMetaObject::invokeMethod(item(), "toggled");
-            }
-            QMetaObject::invokeMethod(item(), "clicked");
+        if (item()->property("checkable").toBool()) {
+            QMetaObject::invokeMethod(item(), "toggle");
+            QMetaObject::invokeMethod(item(), "toggled");
         }
+        QMetaObject::invokeMethod(item(), "clicked");
     }
 
 private:

@@ -33,10 +33,24 @@ QAccessibleInterface *SpokenItem::parent() const
     return QAccessible::queryAccessibleInterface(window());
 }
 
-QAccessible::State SpokenItem::sight() const
+void *SpokenItem::interface_cast(QAccessible::InterfaceType type)
+{
+    return type == QAccessible::ActionInterface && state().focusable ? static_cast<QAccessibleActionInterface *>(this) : nullptr;
+}
+
+void SpokenItem::doAction(const QString &action)
+{
+    if (action == setFocusAction() && item()->isEnabled())
+        item()->forceActiveFocus(Qt::TabFocusReason);
+}
+
+QAccessible::State SpokenItem::standing() const
 {
     QAccessible::State state;
     state.invisible = !item()->isVisible() || !window() || !window()->isVisible();
     state.offscreen = window() && !item()->mapRectToScene(item()->boundingRect()).intersects(QRectF({}, window()->size()));
+    state.disabled = !item()->isEnabled();
+    state.focusable = item()->isEnabled() && item()->activeFocusOnTab();
+    state.focused = item()->hasActiveFocus();
     return state;
 }

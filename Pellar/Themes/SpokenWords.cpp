@@ -20,7 +20,7 @@ public:
 
     QAccessible::State state() const override
     {
-        QAccessible::State state = sight();
+        QAccessible::State state = standing();
         state.readOnly = true;
         state.invisible = state.invisible || isSaidAround();
         return state;
@@ -31,10 +31,6 @@ public:
         const QString said = SpokenItem::text(kind);
         return said.isEmpty() && kind == QAccessible::Name ? item()->property("text").toString() : said;
     }
-
-    int childCount() const override { return 0; }
-    QAccessibleInterface *child(int) const override { return nullptr; }
-    int indexOfChild(const QAccessibleInterface *) const override { return -1; }
 
 private:
     bool isSaidAround() const

@@ -1,6 +1,7 @@
 #include "Themes/Surroundings.h"
 
 #include "Themes/SpokenButton.h"
+#include "Themes/SpokenField.h"
 #include "Themes/SpokenWords.h"
 #include "Themes/ThemeChoice.h"
 
@@ -8,6 +9,7 @@ ViewEngine::ViewEngine(std::optional<Workspace> workspace, QObject *parent) : QQ
 {
     addImportPath("qrc:/");
     QAccessible::installFactory(SpokenButton::make);
+    QAccessible::installFactory(SpokenField::make);
     SpokenWords::install();
 }
 

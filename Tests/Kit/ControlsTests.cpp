@@ -12,7 +12,7 @@ protected:
 TEST_F(Controls, AreAllUsedWithTheKeyboard)
 {
     screen.named("Go")->forceActiveFocus(Qt::TabFocusReason);
-    for (int at = 0; at < 7; ++at) {
+    for (int at = 0; at < 9; ++at) {
         QTest::keyClick(&screen.window, Qt::Key_Return);
         QTest::keyClick(&screen.window, Qt::Key_Tab);
     }
@@ -51,6 +51,17 @@ TEST_F(Controls, TellAScreenReaderWhatTheyAreAndHowTheyStand)
             one.state)
             << qPrintable(one.name);
     }
+}
+
+TEST_F(Controls, TellAScreenReaderWhatIsFilledIn)
+{
+    const auto field = [&](const QString &name) { return QAccessible::queryAccessibleInterface(screen.named(name))->textInterface(); };
+    int start = -1, end = -1;
+    field("Colour")->attributes(0, &start, &end); // by these stretches it is read
+    EXPECT_EQ(field("Colour")->text(start, end), "sky blue");
+    EXPECT_EQ(field("Colour")->textAtOffset(8, QAccessible::WordBoundary, &start, &end), "blue");
+    EXPECT_EQ(field("Key")->characterCount(), 6);
+    EXPECT_FALSE(field("Key")->text(0, -1).contains('s'));
 }
 
 TEST_F(Controls, LeaveNoWordsOutAndSayNoneTwice)
