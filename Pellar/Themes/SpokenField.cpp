@@ -84,7 +84,7 @@ public:
         const auto look = [this] { known_ = words(); };
         connect(field, &QQuickItem::activeFocusChanged, this, look);
         QMetaObject::invokeMethod(this, look, Qt::QueuedConnection); // it may have the keyboard already
-        connect(field, SIGNAL(textChanged()), this, SLOT(tell()));
+        connect(field, field->inherits("QQuickTextInput") ? SIGNAL(displayTextChanged()) : SIGNAL(textChanged()), this, SLOT(tell()));
     }
 
 private:
