@@ -16,7 +16,7 @@ QString SpokenItem::text(QAccessible::Text kind) const
 
 QRect SpokenItem::rect() const
 {
-    const QRectF place = item()->mapRectToScene(item()->boundingRect());
+    const QRectF place = item()->mapRectToScene({{}, item()->size()});
     return window() ? QRect(window()->mapToGlobal(place.topLeft().toPoint()), place.size().toSize()) : QRect();
 }
 
@@ -48,7 +48,7 @@ QAccessible::State SpokenItem::standing() const
 {
     QAccessible::State state;
     state.invisible = !item()->isVisible() || !window() || !window()->isVisible();
-    state.offscreen = window() && !item()->mapRectToScene(item()->boundingRect()).intersects(QRectF({}, window()->size()));
+    state.offscreen = window() && !item()->mapRectToScene({{}, item()->size()}).intersects(QRectF({}, window()->size()));
     state.disabled = !item()->isEnabled();
     state.focusable = item()->isEnabled() && item()->activeFocusOnTab();
     state.focused = item()->hasActiveFocus();

@@ -91,8 +91,8 @@ Column {
                     Accessible.ignored: true
                 }
             }
-            PushButton { text: "Replace"; onClicked: key.change(true) }
-            PushButton { text: "Remove"; onClicked: key.askToRemove() }
+            PushButton { text: "Replace"; Accessible.name: "Replace the " + row.provider + " key"; onClicked: key.change(true) }
+            PushButton { text: "Remove"; Accessible.name: "Remove the " + row.provider + " key"; onClicked: key.askToRemove() }
         }
     }
 }
