@@ -82,6 +82,8 @@ void KeyboardMemory::come()
 
 void KeyboardMemory::begin()
 {
+    if (reason_ != Qt::TabFocusReason && reason_ != Qt::BacktabFocusReason)
+        return; // nobody would see where it is: the next Return would press something at random
     QQuickItem *first = page_->nextItemInFocusChain();
     if (isIn(first, page_))
         first->forceActiveFocus(reason_);

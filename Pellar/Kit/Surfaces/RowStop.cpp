@@ -156,6 +156,8 @@ void RowStop::enter()
     const int reason = focused_ ? focused_->property("focusReason").toInt() : Qt::OtherFocusReason;
     if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
+    if (isChat_ && rowAround(focused_) == row(entry_))
+        return; // from below to the end of a long answer
     QQuickItem *wanted = firstStop(row(entry_));
     if (wanted && wanted != focused_)
         wanted->forceActiveFocus(Qt::TabFocusReason);
