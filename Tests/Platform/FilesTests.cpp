@@ -102,3 +102,19 @@ TEST(JsonText, WritesTheFormOfFilesAndReadsNothingEndless)
     EXPECT_EQ(JsonObject::texts(*JsonText::read(R"({"a":["x","y"],"b":[1]})"), "a"), (QStringList{"x", "y"}));
     EXPECT_EQ(JsonObject::integer(*JsonText::read(R"({"a":3.0})"), "a"), 3);
 }
+
+TEST(JsonText, UnderstandsWhatTheLibraryDoes)
+{
+    const std::string texts[] = {"\ufeff {\"a\": 1, \"b\": [], \"a\": {\"\": \"\"}}", "[18446744073709551616, -0, 1e-400, 0.1, true, null]",
+        "00", "1.", "1e999", "nul", "[1,]", "{\"a\" 1}", "{1:2}", "[1 2]", R"("\"\\\/\b\f\n\r\t\u00e4\ud83d\ude00\u0000")", R"("\ud83d")",
+        R"("\ude00")", R"("\u+123")", R"("\x")", "\"\\", "\"a\nb\"", "\"\xc0\x80\"", "\"\xed\xa0\x80\"", std::string("[1]\n\0\0", 6), ""};
+    for (const std::string &text : texts) {
+        const Json known = Json::parse(text, nullptr, false);
+        const std::optional<Json> read = JsonText::read(QByteArray::fromStdString(text));
+        EXPECT_EQ(read.has_value(), !known.is_discarded()) << text;
+        if (read)
+            EXPECT_EQ(JsonText::ordered(*read).toStdString(), known.dump()) << text;
+    }
+    const Json odd = std::string("\x01\n\"\\/\x7f\xff\xe2\x80!");
+    EXPECT_EQ(JsonText::ordered(odd).toStdString(), odd.dump(-1, ' ', false, Json::error_handler_t::replace));
+}

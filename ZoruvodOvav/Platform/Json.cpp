@@ -1,32 +1,63 @@
 #include "Platform/Json.h"
 
+#include <QChar>
 #include <algorithm>
+#include <charconv>
 
-static void writeText(std::string &out, const Json &text, JsonText::Slashes slashes)
+// Texts are read and written here, ten times as fast as the library does it: that takes each letter by itself, and pictures are texts of
+// many megabytes.
+
+// Letters with a short form: behind a backslash, and what that means.
+static constexpr std::string_view escapes = "\"\\/bfnrt", meant = "\"\\/\b\f\n\r\t";
+
+static void writeText(std::string &out, const std::string &text, JsonText::Slashes slashes)
 {
-    const std::string plain = text.dump(-1, ' ', false, Json::error_handler_t::replace);
-    if (slashes == JsonText::Slashes::Plain) {
-        out += plain;
-        return;
+    if (!QByteArrayView(text).isValidUtf8()) { // replacement characters come in
+        const std::string whole = Json::parse(Json(text).dump(-1, ' ', false, Json::error_handler_t::replace));
+        return writeText(out, whole, slashes);
     }
-    for (const char letter : plain) {
-        if (letter == '/')
-            out += '\\';
-        out += letter;
+    const bool escapesSlashes = slashes == JsonText::Slashes::Escaped;
+    const auto isEscaped = [&](char letter) {
+        return uchar(letter) < ' ' || letter == '"' || letter == '\\' || (letter == '/' && escapesSlashes);
+    };
+    out += '"';
+    for (auto at = text.begin();; ++at) {
+        const auto next = std::find_if(at, text.end(), isEscaped);
+        out.append(at, next);
+        if (next == text.end())
+            break;
+        at = next;
+        out += '\\';
+        if (const size_t found = meant.find(*at); found != meant.npos)
+            out += escapes[found];
+        else
+            out.append("u00").append({"01"[*at >> 4], "0123456789abcdef"[*at & 15]});
     }
+    out += '"';
 }
 
-// `indent` is absent for the one-line form.
-static void write(std::string &out, const Json &value, JsonText::Slashes slashes, std::optional<int> indent)
+namespace {
+
+struct Form {
+    JsonText::Slashes slashes = JsonText::Slashes::Plain;
+    std::optional<int> indent{}; // absent for the one-line form
+    bool isSorted = true;
+};
+
+}
+
+static void write(std::string &out, const Json &value, const Form &form)
 {
     if (value.is_string())
-        return writeText(out, value, slashes);
+        return writeText(out, value.get_ref<const std::string &>(), form.slashes);
     if (!value.is_structured()) {
         out += value.dump();
         return;
     }
     const bool isObject = value.is_object();
-    const std::optional<int> inner = indent ? std::optional(*indent + 2) : std::nullopt;
+    Form inner = form;
+    if (inner.indent)
+        *inner.indent += 2;
     const auto breakLine = [&out](std::optional<int> to) {
         if (to)
             out.append("\n").append(*to, ' ');
@@ -36,76 +67,194 @@ static void write(std::string &out, const Json &value, JsonText::Slashes slashes
     const auto next = [&] {
         if (!std::exchange(isFirst, false))
             out += ',';
-        breakLine(inner);
+        breakLine(inner.indent);
     };
     if (isObject) {
         std::vector<std::pair<const std::string *, const Json *>> members;
-        for (const auto &[name, member] : value.items())
+        for (const auto &[name, member] : value.get_ref<const Json::object_t &>())
             members.emplace_back(&name, &member);
-        std::ranges::sort(members, [](const auto &left, const auto &right) { return *left.first < *right.first; });
+        if (form.isSorted)
+            std::ranges::sort(members, [](const auto &left, const auto &right) { return *left.first < *right.first; });
         for (const auto &[name, member] : members) {
             next();
-            writeText(out, *name, slashes);
-            out += indent ? " : " : ":";
-            write(out, *member, slashes, inner);
+            writeText(out, *name, form.slashes);
+            out += form.indent ? " : " : ":";
+            write(out, *member, inner);
         }
     } else {
         for (const Json &element : value) {
             next();
-            write(out, element, slashes, inner);
+            write(out, element, inner);
         }
     }
     if (!isFirst)
-        breakLine(indent);
+        breakLine(form.indent);
     out += isObject ? '}' : ']';
+}
+
+static QByteArray written(const Json &value, const Form &form)
+{
+    std::string out;
+    write(out, value, form);
+    return QByteArray::fromStdString(out);
 }
 
 QByteArray JsonText::pretty(const Json &value, Slashes slashes)
 {
-    std::string out;
-    write(out, value, slashes, 0);
-    return QByteArray::fromStdString(out);
+    return written(value, {.slashes = slashes, .indent = 0});
 }
 
 QByteArray JsonText::compact(const Json &value, Slashes slashes)
 {
-    std::string out;
-    write(out, value, slashes, {});
-    return QByteArray::fromStdString(out);
+    return written(value, {.slashes = slashes});
 }
 
 QByteArray JsonText::ordered(const Json &value)
 {
-    return QByteArray::fromStdString(value.dump(-1, ' ', false, Json::error_handler_t::replace));
+    return written(value, {.isSorted = false});
 }
 
-// Values are written and let go by functions that call themselves: endless brackets would end the program.
-static bool isTooDeep(const QByteArray &text)
-{
-    int depth = 0;
-    bool isQuoted = false;
-    for (const char *at = text.begin(); at != text.end(); ++at) {
-        if (isQuoted && *at == '\\') {
-            if (++at == text.end())
-                break;
-        } else if (*at == '"') {
-            isQuoted = !isQuoted;
-        } else if (!isQuoted && (*at == '[' || *at == '{')) {
-            if (++depth > 512)
-                return true;
-        } else if (!isQuoted && (*at == ']' || *at == '}')) {
-            --depth;
+namespace {
+
+// Understands what the library's own reader does. Numbers, and what else is short and rare, are left to that.
+class Reader {
+public:
+    explicit Reader(const QByteArray &text) : at_(text.begin()), end_(text.end()) { }
+
+    std::optional<Json> read()
+    {
+        if (std::string_view(at_, end_).starts_with("\ufeff"))
+            at_ += 3;
+        Json value;
+        // A file may end in zeros, as after a crash.
+        return take(value) && (next() == '\0') ? std::optional(std::move(value)) : std::nullopt;
+    }
+
+private:
+    // The next letter that isn't space; zero at the end.
+    char next()
+    {
+        while (at_ != end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t'))
+            ++at_;
+        return at_ == end_ ? '\0' : *at_;
+    }
+
+    bool skip(char letter)
+    {
+        const bool isThere = next() == letter;
+        at_ += isThere;
+        return isThere;
+    }
+
+    bool take(Json &value)
+    {
+        switch (next()) {
+        case '{':
+        case '[':
+            return takeMembers(value);
+        case '"':
+            value = std::string();
+            return takeText(value.get_ref<std::string &>());
+        default:
+            return takeWord(value);
         }
     }
-    return false;
+
+    bool takeMembers(Json &value)
+    {
+        const bool isObject = *at_++ == '{';
+        const char close = isObject ? '}' : ']';
+        value = isObject ? Json::object() : Json::array();
+        if (skip(close))
+            return true;
+        // Values are written and let go by functions that call themselves: endless brackets would end the program.
+        if (++depth_ > 512)
+            return false;
+        std::string name;
+        do {
+            if (isObject && !(next() == '"' && takeText(name) && skip(':')))
+                return false;
+            if (!take(isObject ? value[name] : value.emplace_back()))
+                return false;
+        } while (skip(','));
+        --depth_;
+        return skip(close);
+    }
+
+    bool takeText(std::string &text)
+    {
+        text.clear();
+        for (++at_;;) {
+            const char *const start = at_;
+            while (at_ != end_ && *at_ != '"' && *at_ != '\\' && uchar(*at_) >= ' ')
+                ++at_;
+            text.append(start, at_);
+            if (at_ == end_ || uchar(*at_) < ' ')
+                return false;
+            if (*at_++ == '"')
+                return true;
+            if (!takeEscaped(text))
+                return false;
+        }
+    }
+
+    bool takeEscaped(std::string &text)
+    {
+        if (at_ == end_)
+            return false;
+        if (const size_t found = escapes.find(*at_); found != escapes.npos) {
+            text += meant[found];
+            ++at_;
+            return true;
+        }
+        std::optional<char32_t> letter = takeNumber();
+        if (letter && QChar::isHighSurrogate(*letter)) {
+            const std::optional<char32_t> low = at_ != end_ && *at_++ == '\\' ? takeNumber() : std::nullopt;
+            letter = low && QChar::isLowSurrogate(*low) ? std::optional(QChar::surrogateToUcs4(*letter, *low)) : std::nullopt;
+        }
+        if (!letter || QChar::isSurrogate(*letter))
+            return false;
+        text += QString::fromUcs4(&*letter, 1).toStdString();
+        return true;
+    }
+
+    // "u00e4"
+    std::optional<char32_t> takeNumber()
+    {
+        ushort number = 0;
+        if (end_ - at_ < 5 || *at_ != 'u' || std::from_chars(at_ + 1, at_ + 5, number, 16).ptr != at_ + 5)
+            return {};
+        at_ += 5;
+        return number;
+    }
+
+    bool takeWord(Json &value)
+    {
+        const char *const start = at_;
+        while (at_ != end_ && (std::isalnum(uchar(*at_)) || *at_ == '-' || *at_ == '+' || *at_ == '.'))
+            ++at_;
+        const std::string_view word(start, at_);
+        quint64 number = 0;
+        if (const auto [end, error] = std::from_chars(start, at_, number);
+            end == at_ && error == std::errc() && (*start != '0' || at_ - start == 1))
+            value = number;
+        else if (word == "true" || word == "false")
+            value = word == "true";
+        else
+            value = Json::parse(word, nullptr, false);
+        return !value.is_discarded();
+    }
+
+    const char *at_;
+    const char *const end_;
+    int depth_ = 0;
+};
+
 }
 
 std::optional<Json> JsonText::read(const QByteArray &text)
 {
-    if (isTooDeep(text))
-        return {};
-    Json value = Json::parse(text.begin(), text.end(), nullptr, false);
-    return value.is_discarded() ? std::nullopt : std::optional(std::move(value));
+    return QByteArrayView(text).isValidUtf8() ? Reader(text).read() : std::nullopt;
 }
 
 const Json *JsonObject::member(const Json &object, const char *name)

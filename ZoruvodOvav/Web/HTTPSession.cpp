@@ -1,6 +1,7 @@
 #include "Web/HTTPSession.h"
 
 #include "Platform/Descriptor.h"
+#include "Platform/Pieces.h"
 #include "Web/WebAddress.h"
 
 #include <QHostAddress>
@@ -335,7 +336,7 @@ private:
             transfer.failure = TransportFailure(Code::DataLengthExceedsMaximum, "The answer is too large.");
             return 0;
         }
-        transfer.received.append(bytes, count);
+        addPiece(transfer.received, QByteArrayView(bytes, count));
         return count;
     }
 
@@ -408,12 +409,20 @@ const HTTPResponse &HTTPExchange::response() const
 
 std::optional<QByteArray> HTTPExchange::read()
 {
-    transfer_->goOn([this] { return !transfer_->received.isEmpty(); });
-    if (!transfer_->received.isEmpty())
-        return std::exchange(transfer_->received, {});
-    if (transfer_->failure)
+    QByteArray piece;
+    return readOn(piece) ? std::optional(piece) : std::nullopt;
+}
+
+bool HTTPExchange::readOn(QByteArray &body)
+{
+    QByteArray &received = transfer_->received;
+    const qsizetype known = body.size();
+    received = known ? std::exchange(body, {}) + received : received; // what comes is added in its place: all of it may be large
+    transfer_->goOn([&] { return received.size() > known; });
+    body = std::exchange(received, {});
+    if (body.size() == known && transfer_->failure)
         transfer_->fail();
-    return {};
+    return body.size() > known;
 }
 
 QByteArray HTTPExchange::readAll()

@@ -97,6 +97,8 @@ public:
 
     // The next bytes of the body as soon as there are any; nothing at its end.
     std::optional<QByteArray> read();
+    // Adds them to what was read before; false at the end.
+    bool readOn(QByteArray &body);
     QByteArray readAll();
 
 private:

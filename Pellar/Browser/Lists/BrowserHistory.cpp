@@ -11,9 +11,12 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <pthread.h>
 #include <thread>
 
-static constexpr qsizetype most = 2000;
+using namespace std::chrono_literals;
+
+static constexpr int most = 2000;
 
 static std::optional<QList<Visit>> decoded(const Json &json)
 {
@@ -31,90 +34,118 @@ static std::optional<QList<Visit>> decoded(const Json &json)
     return visits;
 }
 
-// Keeps a list of its own and is only told what changes in it: handing over the whole list would hold up the main thread.
+static Json written(const Visit &visit)
+{
+    return {{"id", visit.id}, {"title", visit.title}, {"url", visit.url.toString(QUrl::FullyEncoded)}, {"at", Dates::written(visit.at)}};
+}
+
+// The file has a thread of its own, which keeps what is written there and is only told what changes: a page that has come costs the main
+// thread the same, however many there were before.
 struct BrowserHistory::File {
-    using Change = std::function<void(QList<Visit> &)>;
+    using Change = std::function<void(Json &list)>;
 
     const QString workspace;
     KeptFile kept{workspace + "/browser/history.json"};
-    QList<Visit> visits{};
+    Json list = Json::array();
     std::mutex mutex{}; // guards what follows
-    std::condition_variable rested{};
+    std::condition_variable moved{};
     QList<Change> waiting{};
     bool isWriting = false;
+    bool isOver = false;
+    std::thread thread{}; // from the first change on
+
+    void change(const Change &change)
+    {
+        {
+            const std::lock_guard lock(mutex);
+            waiting.append(change);
+            if (!thread.joinable())
+                thread = std::thread([this] { write(); });
+        }
+        moved.notify_all();
+    }
 
     void write()
     {
-        for (;;) {
-            QList<Change> changes;
-            {
-                const std::lock_guard lock(mutex);
-                changes.swap(waiting);
-                isWriting = !changes.isEmpty();
-                if (!isWriting)
-                    return rested.notify_all();
-            }
+        const sched_param none{};
+        ::pthread_setschedparam(::pthread_self(), SCHED_BATCH, &none); // or it may push the main thread aside when that wakes it
+        const auto isWanted = [this] { return isOver || !waiting.isEmpty(); };
+        bool isSaved = true;
+        for (std::unique_lock lock(mutex); !isOver || !waiting.isEmpty();) {
+            if (isSaved)
+                moved.wait(lock, isWanted);
+            else
+                moved.wait_for(lock, 3s, isWanted); // the disk may have room again
+            const QList<Change> changes = std::exchange(waiting, {});
+            if (isSaved && changes.isEmpty())
+                continue;
+            isWriting = true;
+            lock.unlock();
             for (const Change &change : changes)
-                change(visits);
-            Json list = Json::array();
-            for (const Visit &visit : visits)
-                list.push_back({{"id", visit.id},
-                    {"title", visit.title},
-                    {"url", visit.url.toString(QUrl::FullyEncoded)},
-                    {"at", Dates::written(visit.at)}});
-            if (QFileInfo::exists(workspace))
-                kept.write(list);
+                change(list);
+            isSaved = !QFileInfo::exists(workspace) || kept.write(list);
+            lock.lock();
+            isWriting = false;
+            moved.notify_all();
         }
     }
 };
 
 BrowserHistory::BrowserHistory(const QString &workspace) : file_(new File{.workspace = workspace})
 {
-    file_->visits = file_->kept.read(decoded).value_or(QList<Visit>());
-    visits_ = file_->visits;
-    visits_.detach(); // each side changes its own
+    const auto understood = [this](const Json &json) {
+        const std::optional<QList<Visit>> visits = decoded(json);
+        if (visits)
+            file_->list = json;
+        return visits;
+    };
+    visits_ = file_->kept.read(understood).value_or(QList<Visit>());
+}
+
+BrowserHistory::~BrowserHistory()
+{
+    {
+        const std::lock_guard lock(file_->mutex);
+        file_->isOver = true;
+    }
+    file_->moved.notify_all();
+    if (file_->thread.joinable())
+        file_->thread.join();
 }
 
 void BrowserHistory::finish()
 {
     std::unique_lock lock(file_->mutex);
-    file_->rested.wait(lock, [this] { return !file_->isWriting; });
-}
-
-template <class Change>
-void BrowserHistory::change(Change change)
-{
-    change(visits_);
-    {
-        const std::lock_guard lock(file_->mutex);
-        file_->waiting.append(change);
-        if (!std::exchange(file_->isWriting, true))
-            std::thread([file = file_] { file->write(); }).detach();
-    }
-    emit changed();
+    file_->moved.wait(lock, [this] { return !file_->isWriting && file_->waiting.isEmpty(); });
 }
 
 void BrowserHistory::note(const QString &title, const QUrl &url, const QDateTime &at)
 {
     if (!BrowserAddress::isWeb(url))
         return;
-    change([visit = Visit{.id = UUIDText::made(), .title = title, .url = url, .at = at}](QList<Visit> &visits) {
-        if (!visits.isEmpty() && visits.first().url == visit.url) {
-            Visit &last = visits.first();
-            last.at = visit.at;
-            if (!visit.title.isEmpty())
-                last.title = visit.title;
-            return;
-        }
-        visits.prepend(visit);
-        if (visits.size() > most)
-            visits.remove(most, visits.size() - most);
+    const bool isAgain = !visits_.isEmpty() && visits_.first().url == url;
+    Visit visit = isAgain ? visits_.takeFirst() : Visit{.id = UUIDText::made(), .title = title, .url = url};
+    visit.at = at;
+    if (!title.isEmpty())
+        visit.title = title;
+    visits_.prepend(visit);
+    if (visits_.size() > most)
+        visits_.remove(most, visits_.size() - most);
+    file_->change([visit, isAgain](Json &list) {
+        if (isAgain)
+            list.erase(0);
+        list.insert(list.begin(), written(visit));
+        if (list.size() > most)
+            list.erase(list.begin() + most, list.end());
     });
+    emit changed();
 }
 
 void BrowserHistory::clear()
 {
-    change([](QList<Visit> &visits) { visits.clear(); });
+    visits_.clear();
+    file_->change([](Json &list) { list.clear(); });
+    emit changed();
 }
 
 QList<Visit> BrowserHistory::found(const QString &words, int most) const

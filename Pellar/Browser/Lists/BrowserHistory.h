@@ -30,7 +30,7 @@ class BrowserHistory : public QObject {
 public:
     // `workspace` is its folder. Nothing is written once that is gone.
     explicit BrowserHistory(const QString &workspace);
-    ~BrowserHistory() override { finish(); }
+    ~BrowserHistory() override; // when all is saved
     void finish(); // waits until all is saved
 
     const QList<Visit> &visits() const { return visits_; }
@@ -49,9 +49,7 @@ public:
 
 private:
     struct File;
-    template <class Change>
-    void change(Change change);
 
     QList<Visit> visits_;
-    const std::shared_ptr<File> file_;
+    const std::unique_ptr<File> file_;
 };

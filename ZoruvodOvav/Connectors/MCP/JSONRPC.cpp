@@ -52,7 +52,7 @@ std::optional<Json> JSONRPC::read(const QByteArray &text)
     std::optional<Json> value = JsonText::read(text);
     if (!value && text.trimmed().startsWith('{'))
         value = JsonText::read(withoutHalves(text));
-    return value && value->is_object() ? value : std::nullopt;
+    return value && value->is_object() ? std::move(value) : std::nullopt;
 }
 
 JSONRPCFailure JSONRPC::failureOf(const Json &error, const QString &more)
@@ -61,9 +61,9 @@ JSONRPCFailure JSONRPC::failureOf(const Json &error, const QString &more)
     return JSONRPCFailure(Text::shortened(message, 10'000) + more, JsonObject::integer(error, "code"));
 }
 
-Json JSONRPC::resultOf(const Json &answer)
+Json JSONRPC::resultOf(Json answer)
 {
     if (const Json *error = JsonObject::member(answer, "error"); error && error->is_object())
         throw failureOf(*error);
-    return JsonObject::object(answer, "result");
+    return JsonObject::object(answer, "result").empty() ? Json::object() : std::move(answer["result"]);
 }

@@ -45,18 +45,18 @@ std::optional<Json> read(const QByteArray &text);
 
 // The failure that an answer's "error" tells of; `more` follows what the server says.
 JSONRPCFailure failureOf(const Json &error, const QString &more = {});
-Json resultOf(const Json &answer); // throws it
+Json resultOf(Json answer); // throws it
 
-// Hands over the lines that a new piece completes, without their line feeds. `rest` holds the one that isn't complete yet: only the new
-// piece is searched, since an answer of many megabytes comes in small ones.
+// Hands over the lines of a text that are complete, without their line feeds, and leaves the rest. Only what came after `known` letters is
+// searched: an answer of many megabytes comes in small pieces.
 template <class Take>
-void takeLines(QByteArray &rest, QByteArrayView piece, Take take)
+void takeLines(QByteArray &text, qsizetype known, Take take)
 {
-    for (qsizetype end; (end = piece.indexOf('\n')) >= 0; piece = piece.sliced(end + 1)) {
-        rest.append(piece.first(end));
-        take(std::exchange(rest, {}));
-    }
-    rest.append(piece);
+    qsizetype start = 0;
+    for (qsizetype end; (end = text.indexOf('\n', std::max(start, known))) >= 0; start = end + 1)
+        take(QByteArray::fromRawData(text.constData() + start, end - start));
+    if (start > 0)
+        text = text.mid(start);
 }
 
 }

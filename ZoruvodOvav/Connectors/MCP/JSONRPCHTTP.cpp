@@ -64,8 +64,7 @@ static QString explanation(const HTTPResponse &response)
 static QByteArray bodyOf(HTTPExchange &exchange)
 {
     QByteArray body;
-    while (const std::optional<QByteArray> piece = exchange.read()) {
-        body += *piece;
+    while (exchange.readOn(body)) {
         if (body.size() > JSONRPC::mostBytes)
             throw JSONRPC::tooLarge();
     }
@@ -87,12 +86,11 @@ public:
             return endEvent();
         if (!line.startsWith("data:"))
             return;
-        const QByteArray data = line.sliced(5).toByteArray().trimmed();
-        if (!data_.isEmpty()) {
-            data_ += '\n' + data;
-        } else if (!look(data)) { // most are whole in one line; others are read at their end
-            data_ = data;
-        }
+        const QByteArrayView data = line.sliced(5).trimmed();
+        if (!data_.isEmpty())
+            data_.append('\n').append(data);
+        else if (!look(QByteArray::fromRawData(data.data(), data.size()))) // most are whole in one line; others are read at their end
+            data_ = data.toByteArray();
     }
 
     void endEvent() { look(std::exchange(data_, {})); }
@@ -119,10 +117,10 @@ static Json answerIn(HTTPExchange &exchange, qint64 id)
     AnswerSearch search(id);
     QByteArray rest;
     qsizetype size = 0;
-    while (const std::optional<QByteArray> piece = exchange.read()) {
-        if ((size += piece->size()) > JSONRPC::mostBytes)
+    for (qsizetype known = 0; exchange.readOn(rest); known = rest.size()) {
+        if ((size += rest.size() - known) > JSONRPC::mostBytes)
             throw JSONRPC::tooLarge();
-        JSONRPC::takeLines(rest, *piece, [&](const QByteArray &line) { search.take(line); });
+        JSONRPC::takeLines(rest, known, [&](const QByteArray &line) { search.take(line); });
         if (search.answer)
             return *std::move(search.answer); // the stream may stay open
     }

@@ -1,5 +1,6 @@
 #include "Connectors/MCP/JSONRPCProcess.h"
 
+#include "Platform/Pieces.h"
 #include "Platform/Programs/Shell.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
@@ -169,7 +170,9 @@ void JSONRPCProcess::Run::takeOutput(QByteArrayView bytes)
         bytes = bytes.sliced(end + 1);
         isCutting = false;
     }
-    JSONRPC::takeLines(line, bytes, [this](const QByteArray &line) { received(line); });
+    const qsizetype known = line.size();
+    addPiece(line, bytes);
+    JSONRPC::takeLines(line, known, [this](const QByteArray &line) { received(line); });
     if (line.size() <= JSONRPC::mostBytes)
         return;
     line.clear();
@@ -230,7 +233,7 @@ Json JSONRPCProcess::request(const QString &method, const Json &parameters, std:
         throw JSONRPCFailure(
             "No answer to " + method + " in " + QString::number(std::chrono::floor<std::chrono::seconds>(timeout).count()) + "s.");
     if (place.own.answer)
-        return JSONRPC::resultOf(*place.own.answer);
+        return JSONRPC::resultOf(*std::move(place.own.answer));
     if (place.own.isTooLarge)
         throw JSONRPC::tooLarge();
     throw JSONRPCFailure(*run.ended);
