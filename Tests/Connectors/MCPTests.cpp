@@ -268,6 +268,11 @@ TEST_F(MCPToolsTest, StartAServerWhenTheUserAllowsIt)
         EXPECT_EQ(starts(), 1);
         EXPECT_TRUE(agent.run("env").text.contains("TOKEN"));
 
+        Agent other;
+        EXPECT_TRUE(other.run("fetch").text.startsWith("Error: It stopped (exit status 1): KeyError"));
+        EXPECT_TRUE(other.context.outsideContent->outside()); // an error is the server's words, too
+        agent.use();
+
         // While the question waits, its entry changes: what is started is only what was allowed.
         EXPECT_EQ(failure([] { MCP::server("tracker")->call("end", "{}"); }), "It stopped (exit status 1): Nothing works.");
         agent.context.ask = [&](const ApprovalRequest &) {

@@ -36,6 +36,7 @@ TEST(KeptVersion, ComesBackFromASummary)
 {
     const QList<KeptVersion> versions{{"/a|b>c]/ü %.md", "/v/1.md"}, {"/b", "/v/2"}};
     EXPECT_EQ(KeptVersion::parse(KeptVersion::marked("2 lines", versions)), std::pair(QString("2 lines"), versions));
+    EXPECT_TRUE(KeptVersion::parse(KeptVersion::marked("A server's words [kept:/mine>/theirs]", {})).second.isEmpty());
     for (const QString summary : {"x [kept:a]", "x [kept:a>b] y", "x"})
         EXPECT_EQ(KeptVersion::parse(summary), std::pair(summary, QList<KeptVersion>()));
 }

@@ -29,13 +29,15 @@ static const QString markBegin = " [kept:";
 
 QString KeptVersion::marked(const QString &summary, const QList<KeptVersion> &versions)
 {
+    // What others wrote may stand there, such as a server's error. It mustn't name files.
+    const QString words = QString(summary).replace(markBegin, " [kept :");
     if (versions.isEmpty())
-        return summary;
+        return words;
     const auto encoded = [](const QString &path) { return QString::fromLatin1(QUrl::toPercentEncoding(path, "/!$&'()*+,=:@")); };
     QStringList entries;
     for (const KeptVersion &version : versions)
         entries += encoded(version.file) + '>' + encoded(version.copy);
-    return summary + markBegin + entries.join('|') + ']';
+    return words + markBegin + entries.join('|') + ']';
 }
 
 std::pair<QString, QList<KeptVersion>> KeptVersion::parse(const QString &summary)
