@@ -24,10 +24,11 @@ BENCHMARK(answerOfAProgram)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->Use
 
 static void answerOverHTTP(benchmark::State &state)
 {
-    const QByteArray text(state.range(0) * 1'000'000, 'x');
+    // Made beforehand but for its number: to write it takes a server several times as long as to read it takes us.
+    QByteArray answer = "data: {\"id\":        ,\"result\":{\"a\":\"" + QByteArray(state.range(0) * 1'000'000, 'x') + "\"}}\n\n";
     const LocalServer server([&](const auto &request, auto &client) {
-        const Json message = JsonText::read(request.body).value();
-        client.stream("data: " + JsonText::ordered({{"id", message["id"]}, {"result", {{"a", text.toStdString()}}}}) + "\n\n");
+        answer.replace(12, 7, QByteArray::number(request.number + 1).rightJustified(7));
+        client.reply(200, answer, {{"Content-Type", "text/event-stream"}});
     });
     JSONRPCHTTP transport(server.url(), HTTP::session());
     for (auto _ : state)

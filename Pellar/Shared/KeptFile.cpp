@@ -22,6 +22,11 @@ bool KeptFile::isThere() const
 
 bool KeptFile::write(const Json &value)
 {
+    return writeText(JsonText::pretty(value, JsonText::Slashes::Escaped));
+}
+
+bool KeptFile::writeText(const QByteArray &json)
+{
     const QFileInfo file(path_);
     try {
         if (isUnreadable_ && isThere()) {
@@ -31,7 +36,7 @@ bool KeptFile::write(const Json &value)
         }
         isUnreadable_ = false;
         Files::makeFolder(file.path());
-        Files::write(path_, JsonText::pretty(value, JsonText::Slashes::Escaped));
+        Files::write(path_, json);
         return true;
     } catch (const Failure &) {
         return false;

@@ -20,6 +20,7 @@ public:
 
     // A file that was there but couldn't be read is kept beside the new one. False when it couldn't be written.
     bool write(const Json &value);
+    bool writeText(const QByteArray &json);
 
 private:
     std::optional<Json> contents() const;

@@ -54,20 +54,24 @@ TEST_F(BrowserLists, BookmarksAreMovedAndKept)
     EXPECT_EQ(saved(), "New Folder 2 [], New Folder [], First");
 }
 
-TEST_F(BrowserLists, NoBookmarkIsLost)
+TEST_F(BrowserLists, NothingIsLostOnAFullDisk)
 {
     const QString file = folder.filePath("browser/bookmarks.json");
     Files::makeFolder(folder.filePath("browser"));
     Files::write(file, R"([{"id": "broken", "title": "Mine"}])");
     BookmarkShelf shelf(folder.path());
+    BrowserHistory history(folder.path());
     shelf.add("A", a);
     EXPECT_TRUE(Files::read(file + ".unreadable")->contains("Mine"));
     {
         const FullDisk disk;
         shelf.add("B", b);
+        history.note("B", b);
+        history.finish();
     }
     EXPECT_EQ(saved(), "A");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return saved() == "A, B"; }, 10000));
+    const auto isSaved = [&] { return saved() == "A, B" && !BrowserHistory(folder.path()).isEmpty(); };
+    EXPECT_TRUE(QTest::qWaitFor(isSaved, 10000));
 }
 
 TEST_F(BrowserLists, HistoryHasThePagesThatWereShown)

@@ -86,4 +86,8 @@ TEST(ChildProgram, IsWrittenToWhileItRuns)
         BootClock::now() + 10s));
     EXPECT_EQ(output, "got one\ngot two\nend\n");
     EXPECT_THROW(program.write("three\n"), Failure);
+
+    ChildProgram deaf(script("sleep 100"), ChildProgram::Input::Kept);
+    deaf.write(QByteArray(50'000'001, 'x'));
+    EXPECT_THROW(deaf.write("more"), Failure);
 }

@@ -34,19 +34,25 @@ static std::optional<QList<Visit>> decoded(const Json &json)
     return visits;
 }
 
-static Json written(const Visit &visit)
+static QByteArray line(const Json &visit)
 {
-    return {{"id", visit.id}, {"title", visit.title}, {"url", visit.url.toString(QUrl::FullyEncoded)}, {"at", Dates::written(visit.at)}};
+    return JsonText::compact(visit, JsonText::Slashes::Escaped);
 }
 
-// The file has a thread of its own, which keeps what is written there and is only told what changes: a page that has come costs the main
-// thread the same, however many there were before.
+static QByteArray line(const Visit &visit)
+{
+    return line(
+        Json{{"id", visit.id}, {"title", visit.title}, {"url", visit.url.toString(QUrl::FullyEncoded)}, {"at", Dates::written(visit.at)}});
+}
+
+// The file has a thread of its own, which keeps its lines and is only told what changes: a page that has come holds up the main thread as
+// briefly as the first, however many there were.
 struct BrowserHistory::File {
-    using Change = std::function<void(Json &list)>;
+    using Change = std::function<void(QByteArrayList &lines)>;
 
     const QString workspace;
     KeptFile kept{workspace + "/browser/history.json"};
-    Json list = Json::array();
+    QByteArrayList lines{}; // a visit each
     std::mutex mutex{}; // guards what follows
     std::condition_variable moved{};
     QList<Change> waiting{};
@@ -82,8 +88,8 @@ struct BrowserHistory::File {
             isWriting = true;
             lock.unlock();
             for (const Change &change : changes)
-                change(list);
-            isSaved = !QFileInfo::exists(workspace) || kept.write(list);
+                change(lines);
+            isSaved = !QFileInfo::exists(workspace) || kept.writeText("[\n" + lines.join(",\n") + "\n]");
             lock.lock();
             isWriting = false;
             moved.notify_all();
@@ -96,7 +102,8 @@ BrowserHistory::BrowserHistory(const QString &workspace) : file_(new File{.works
     const auto understood = [this](const Json &json) {
         const std::optional<QList<Visit>> visits = decoded(json);
         if (visits)
-            file_->list = json;
+            for (const Json &visit : json)
+                file_->lines.append(line(visit));
         return visits;
     };
     visits_ = file_->kept.read(understood).value_or(QList<Visit>());
@@ -129,14 +136,14 @@ void BrowserHistory::note(const QString &title, const QUrl &url, const QDateTime
     if (!title.isEmpty())
         visit.title = title;
     visits_.prepend(visit);
-    if (visits_.size() > most)
+    if (!isAgain && visits_.size() > most)
         visits_.remove(most, visits_.size() - most);
-    file_->change([visit, isAgain](Json &list) {
+    file_->change([visit, isAgain](QByteArrayList &lines) {
         if (isAgain)
-            list.erase(0);
-        list.insert(list.begin(), written(visit));
-        if (list.size() > most)
-            list.erase(list.begin() + most, list.end());
+            lines.removeFirst();
+        lines.prepend(line(visit));
+        if (!isAgain && lines.size() > most)
+            lines.remove(most, lines.size() - most);
     });
     emit changed();
 }
@@ -144,7 +151,7 @@ void BrowserHistory::note(const QString &title, const QUrl &url, const QDateTime
 void BrowserHistory::clear()
 {
     visits_.clear();
-    file_->change([](Json &list) { list.clear(); });
+    file_->change([](QByteArrayList &lines) { lines.clear(); });
     emit changed();
 }
 
