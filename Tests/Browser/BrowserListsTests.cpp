@@ -84,6 +84,7 @@ TEST_F(BrowserLists, HistoryHasThePagesThatWereShown)
         history.note("B", b, now);
         history.note("Later", a, now.addSecs(9));
         history.note("File", QUrl("file:///a"), now);
+        history.note("Endless", QUrl("http://a.example/?" + QString(20'000, 'x')), now);
         EXPECT_EQ(history.visits().size(), 3);
         EXPECT_EQ(history.visits()[2].at, now.addSecs(5));
         EXPECT_EQ(history.visits()[2].title, "A");

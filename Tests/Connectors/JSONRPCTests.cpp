@@ -42,6 +42,7 @@ TEST(JSONRPCHTTP, SaysWhatAnAnswerMeans)
     } cases[] = {
         {200, R"({"result": {"a": 1}})", {}, R"({"a":1})"},
         {200, "", {}, "{}"},
+        {200, "<html>Sign in", {}, "There's no MCP server at that address (HTTP 200): check the url in mcp.json."},
         {200, R"({"error": {"code": -32601}})", {}, "It returned an error."},
         {400, R"({"error": {"message": "No such tool"}})", {}, "No such tool (HTTP 400)"},
         {500, "Oh", {}, "HTTP 500: Oh"},
@@ -86,7 +87,10 @@ TEST(JSONRPCHTTP, KeepsItsSessionUntilTheServerForgetsIt)
     transport.request("tools/call", {{"name", "x"}}, 5s);
     transport.notify("done", Json::object());
     EXPECT_FALSE(transport.hasEnded());
-    EXPECT_NE(failure([&] { transport.request("resources/read", {{"uri", "a:b"}}, 5s); }), "");
+    EXPECT_EQ(failure([&] {
+        transport.request("resources/read", {{"uri", "a:b"}}, 5s);
+    }),
+        "It has ended this connection (HTTP 404): use_connector starts it again.");
     EXPECT_TRUE(transport.hasEnded());
 
     const QList<LocalServer::Request> requests = server.requests();

@@ -17,6 +17,7 @@
 using namespace std::chrono_literals;
 
 static constexpr int most = 2000;
+static constexpr int longestAddress = 10'000; // a page may lead itself on for ever, to addresses of two megabytes
 
 static std::optional<QList<Visit>> decoded(const Json &json)
 {
@@ -128,7 +129,7 @@ void BrowserHistory::finish()
 
 void BrowserHistory::note(const QString &title, const QUrl &url, const QDateTime &at)
 {
-    if (!BrowserAddress::isWeb(url))
+    if (!BrowserAddress::isWeb(url) || url.toEncoded().size() > longestAddress)
         return;
     const bool isAgain = !visits_.isEmpty() && visits_.first().url == url;
     Visit visit = isAgain ? visits_.takeFirst() : Visit{.id = UUIDText::made(), .title = title, .url = url};
