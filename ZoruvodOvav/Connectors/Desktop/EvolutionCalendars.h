@@ -70,9 +70,10 @@ private:
     void endBefore(const QDateTime &occurrence, ICalComponent *master, const Client &client) const;
     void beginWith(const QDateTime &occurrence, ICalComponent *instance, ICalComponent *master, const Client &client) const;
 
-    const OwnContext context_;
     const GLibWork work_;
     std::optional<GLibWork> finishing_;
+    const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_);
+    const OwnContext context_;
     const std::shared_ptr<ESourceRegistry> registry_;
     QHash<QString, Client> clients_;
     std::optional<QSet<QString>> addresses_;

@@ -91,7 +91,7 @@ template <class Use>
 static bool withKeeper(CamelService *service, GCancellable *cancellable, GError **error, Use use)
 {
     const OwnContext context;
-    const auto registry = held(SourceRegistry::open(cancellable, error));
+    const auto registry = SourceRegistry::open(cancellable, error);
     if (!registry)
         return false;
     const Sources sources(registry);
@@ -377,8 +377,9 @@ private:
     QString keepCopy(CamelMimeMessage *message, ESource *identity);
 
     const GLibWork work_;
-    Post &post_; // lives on, so it is made before the context
-    const OwnContext context_;
+    const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_);
+    Post &post_;
+    const OwnContext context_; // after what lives on
     const Sources sources_;
 };
 

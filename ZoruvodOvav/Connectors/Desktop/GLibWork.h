@@ -100,13 +100,27 @@ private:
 // is the window's: news would reach objects there that are let go of here, and the last one to go would handle the window's events here.
 class OwnContext {
 public:
+    // Calls at the same time share some of the objects, so only one of them tidies up.
+    static std::mutex &tidying()
+    {
+        static std::mutex mutex;
+        return mutex;
+    }
+
     OwnContext()
     {
         g_network_monitor_get_default(); // goes on after this, so it belongs to the window's
         g_main_context_push_thread_default(context_.get());
     }
     OwnContext(const OwnContext &) = delete;
-    ~OwnContext() { g_main_context_pop_thread_default(context_.get()); }
+    ~OwnContext()
+    {
+        {
+            const std::lock_guard lock(tidying());
+            while (g_main_context_iteration(context_.get(), false)) { } // what waits there holds its objects, and they the context
+        }
+        g_main_context_pop_thread_default(context_.get());
+    }
 
 private:
     const std::shared_ptr<GMainContext> context_{g_main_context_new(), g_main_context_unref};
@@ -118,8 +132,10 @@ inline std::shared_ptr<GDBusConnection> sessionBus(const GLibWork &work)
     try {
         const auto bus = held(work([](auto *cancellable, auto **error) { return g_bus_get_sync(G_BUS_TYPE_SESSION, cancellable, error); }));
         g_dbus_connection_set_exit_on_close(bus.get(), false); // or the whole program ends with the bus
-        if (!g_dbus_connection_is_closed(bus.get()))
-            return bus;
+        if (!g_dbus_connection_is_closed(bus.get())) {
+            static auto &kept = *new std::shared_ptr(bus); // the next one would end the program again
+            return kept;
+        }
     } catch (const GLibFailure &) {
         // It is the same to the user.
     }

@@ -7,7 +7,7 @@
 // What is set up on the desktop: the accounts and calendars of all programs.
 namespace SourceRegistry {
 
-inline ESourceRegistry *open(GCancellable *cancellable, GError **error)
+inline ESourceRegistry *made(GCancellable *cancellable, GError **error)
 {
     for (;;) {
         GError *trouble = nullptr;
@@ -22,12 +22,20 @@ inline ESourceRegistry *open(GCancellable *cancellable, GError **error)
     }
 }
 
+// Nothing when it fails.
+inline std::shared_ptr<ESourceRegistry> open(GCancellable *cancellable, GError **error)
+{
+    return {made(cancellable, error), [](ESourceRegistry *registry) {
+                const std::lock_guard lock(OwnContext::tidying());
+                g_clear_object(&registry);
+            }};
+}
+
 // Fails with `missing` where the service isn't installed.
 inline std::shared_ptr<ESourceRegistry> opened(const GLibWork &work, const QString &missing)
 {
-    sessionBus(work);
     try {
-        return held(work(open));
+        return work(open);
     } catch (const GLibFailure &failure) {
         if (failure.is(G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
             throw Failure(missing);
