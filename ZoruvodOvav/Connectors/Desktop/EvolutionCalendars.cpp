@@ -48,7 +48,7 @@ QList<CalendarList> EvolutionCalendars::lists(CalendarKind kind)
         try {
             list.isWritable = !e_client_is_readonly(E_CLIENT(client(list).get()));
         } catch (const GLibFailure &) {
-            // Whoever reads it is told why.
+            list.isWritable = true; // as far as is known; whoever reads or changes it is told why it can't be reached
         }
         lists.append(list);
     }
