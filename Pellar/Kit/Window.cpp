@@ -98,7 +98,7 @@ void Window::saveFrame()
     Preferences::shared().set(frameName_, kept);
 }
 
-// A control that gets the keyboard back, with its window or its page, shows that again if it did before: the toolkit forgets it.
+// A control that gets the keyboard back, with its window, page or popup, shows that again if it did before: the toolkit forgets it.
 void Window::keepRing()
 {
     static constexpr const char *mark = "showedKeyboard";
@@ -106,7 +106,7 @@ void Window::keepRing()
     if (!now || !now->property("visualFocus").isValid())
         return;
     const int reason = now->property("focusReason").toInt();
-    const bool isGivenBack = reason == Qt::OtherFocusReason || reason == Qt::ActiveWindowFocusReason;
+    const bool isGivenBack = QList<int>{Qt::OtherFocusReason, Qt::ActiveWindowFocusReason, Qt::PopupFocusReason}.contains(reason);
     if (isGivenBack && now->property(mark).toBool())
         now->setProperty("focusReason", Qt::TabFocusReason);
     else

@@ -17,11 +17,17 @@ Rectangle {
     Preview { id: preview }
     KeyAnswer { key: Qt.Key_Escape; onPressed: view.Window.window.close() }
     focus: true
-    Keys.onPressed: event => event.accepted = scroll(event)
+    Keys.onPressed: event => event.accepted = scroll(event) || play(event)
 
     function scroll(event: var): bool {
         const page = shown.item?.page ?? shown.item
         return page instanceof Flickable && PageKeys.read(event, page)
+    }
+    function play(event: var): bool {
+        const player = shown.item?.player
+        if (event.key === Qt.Key_Space && player)
+            player.toggle()
+        return event.key === Qt.Key_Space && player !== undefined
     }
 
     Loader {
@@ -124,13 +130,17 @@ Rectangle {
     }
     Component {
         id: film
-        Item { MadeVideo { anchors { left: parent.left; right: parent.right; margins: 16; verticalCenter: parent.verticalCenter } file: view.file; name: view.name; most: parent.height - 32; isCentered: true } }
+        Item {
+            readonly property alias player: video
+            MadeVideo { id: video; anchors { left: parent.left; right: parent.right; margins: 16; verticalCenter: parent.verticalCenter } file: view.file; name: view.name; most: parent.height - 32; isCentered: true }
+        }
     }
     Component {
         id: sound
         Item {
+            readonly property alias player: line
             MadeFileActions { id: hand; content: view.file; name: view.name }
-            MadeSound { anchors.centerIn: parent; width: Math.min(parent.width - 32, 420); file: view.file; name: view.name; actions: hand }
+            MadeSound { id: line; anchors.centerIn: parent; width: Math.min(parent.width - 32, 420); file: view.file; name: view.name; actions: hand }
         }
     }
 }

@@ -40,8 +40,9 @@ Item {
                     symbol: modelData.symbol
                     isChosen: index === navigation.place.section
                     onClicked: navigation.place.chooseSection(modelData.id)
-                    onHoveredChanged: {
-                        if (hovered)
+                    readonly property bool isNamed: hovered || visualFocus
+                    onIsNamedChanged: {
+                        if (isNamed)
                             navigation.pointedAt = index
                         else if (navigation.pointedAt === index)
                             navigation.pointedAt = -1

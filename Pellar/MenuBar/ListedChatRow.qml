@@ -84,6 +84,7 @@ FocusScope {
         Item {
             // Whoever came here by the keyboard goes on by it, also when the row has gone.
             Component.onCompleted: if (row.activeFocus) keep.forceActiveFocus(Qt.TabFocusReason)
+            KeyAnswer { key: Qt.Key_Escape; enabled: row.activeFocus; onPressed: keep.clicked() }
             Words {
                 anchors { left: parent.left; right: answers.left; rightMargin: 8; verticalCenter: parent.verticalCenter }
                 text: "Delete this chat?"

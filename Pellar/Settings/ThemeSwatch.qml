@@ -12,6 +12,7 @@ Press {
     help: theme.name
     spokenRole: Accessible.RadioButton
     corner: 9
+    ring: Theme.ink // the chosen one has a line in the accent
     contentItem: Item {
         implicitHeight: 52
         Column {

@@ -12,6 +12,7 @@ Press {
     help: name
     spokenRole: Accessible.RadioButton
     corner: 12
+    ring: Theme.ink // the chosen one has a ring in the accent
     contentItem: Item {
         implicitWidth: 24
         implicitHeight: 24

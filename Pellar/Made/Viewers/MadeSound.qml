@@ -11,6 +11,8 @@ Rectangle {
     required property string name
     required property MadeFileActions actions
 
+    function toggle() { player.toggle() }
+
     implicitHeight: 44
     radius: 8
     color: Theme.primary(0.05)

@@ -13,6 +13,8 @@ Item {
     property bool isCentered
     property var revision // another value looks whether the file has changed
 
+    function toggle() { player.toggle() }
+
     onRevisionChanged: player.look()
     implicitHeight: Math.min(most, width * 9 / 16)
 

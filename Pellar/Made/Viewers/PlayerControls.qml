@@ -52,6 +52,7 @@ Rectangle {
         implicitHeight: 24
         visible: time.visible
         to: Math.max(0.1, controls.player.length)
+        stepSize: Math.min(5, to / 10) // of the arrow keys
         value: controls.player.position
         Accessible.name: "Position"
         onMoved: controls.player.seek(value)
@@ -70,6 +71,7 @@ Rectangle {
             height: 10
             radius: 5
             color: "white"
+            Loader { anchors.fill: parent; active: place.visualFocus; sourceComponent: FocusRing { radius: 5 } }
         }
     }
     Button {
