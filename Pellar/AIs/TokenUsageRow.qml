@@ -37,7 +37,7 @@ Rectangle {
                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                 text: row.allotment.percent + " used"
                 font { pixelSize: 12; weight: Font.Medium }
-                color: row.isShort ? row.tint : Theme.secondary
+                color: row.allotment.share >= 0.95 ? Theme.red : row.isShort ? Theme.amber : Theme.secondary
                 Accessible.ignored: true
             }
         }

@@ -38,7 +38,7 @@ Item {
                 topPadding: 16
                 bottomPadding: 16
                 spacing: 12
-                Trouble { text: panel.inbox.elsewhere; color: Theme.orange }
+                Trouble { text: panel.inbox.elsewhere; color: Theme.amber }
                 Repeater {
                     id: keyWaits
                     model: panel.inbox.keyWaits

@@ -61,9 +61,9 @@ public:
     // The theme for a stored name, also one from an earlier version. An unknown name gives the fallback.
     static const Theme &named(const QString &name);
 
-    // Text and symbols that matter less.
-    QColor secondary() const { return ink.colour(0.62); }
-    QColor tertiary() const { return ink.colour(0.42); }
+    // Text and symbols that matter less. Even small words can be read in them.
+    QColor secondary() const { return ink.colour(isLight ? 0.76 : 0.68); }
+    QColor tertiary() const { return ink.colour(isLight ? 0.64 : 0.52); }
     // Black or white at an opacity, whichever the theme needs.
     QColor primary(double opacity) const;
 

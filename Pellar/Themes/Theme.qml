@@ -30,7 +30,7 @@ QtObject {
     readonly property color tertiary: values.tertiary
     readonly property color accent: values.accent
     readonly property color paper: isLight ? Qt.rgba(1, 1, 1, 0.55) : Qt.rgba(0, 0, 0, 0.24) // behind code and other raw text
-    readonly property color red: isLight ? "#E5372C" : "#FF5A4F"
+    readonly property color red: isLight ? "#C2241B" : "#FF5A4F"
     readonly property color orange: isLight ? "#E88A00" : "#FF9F2E"
     readonly property color amber: isLight ? "#945200" : orange // the same for words
     readonly property color yellow: isLight ? "#DDAE00" : "#FFD43A"

@@ -159,7 +159,7 @@ Item {
                         size: Theme.caption
                         color: Qt.alpha(Theme.green, 0.9)
                     }
-                    Words { text: "Verified and saved"; font.pixelSize: Theme.caption; color: Qt.alpha(Theme.green, 0.9) }
+                    Words { text: "Verified and saved"; font.pixelSize: Theme.caption; color: Theme.secondary }
                 }
             }
             Words {
