@@ -89,9 +89,12 @@ Item {
             Column {
                 width: parent.width
                 spacing: 5
-                Repeater {
-                    model: form.given.files
-                    delegate: GivenFile { required property string modelData; file: modelData; onRemoved: form.given.remove(file) }
+                RowColumn {
+                    spacing: 5
+                    Repeater {
+                        model: form.given.files
+                        delegate: GivenFile { required property string modelData; file: modelData; onRemoved: form.given.remove(file) }
+                    }
                 }
                 PanelTextButton { text: form.given.files.length === 0 ? "Add Files…" : "Add More…"; onClicked: form.given.choose(form) }
             }

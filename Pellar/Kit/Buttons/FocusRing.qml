@@ -1,7 +1,8 @@
 import QtQuick
 import Pellar.Themes
 
-// Shows where the keyboard is: around its parent, or within it where there is no room, as in a row that reaches the edges of its list.
+// Shows where the keyboard is: around its parent, a little apart to be seen beside the accent, or within it where there is no room, as in a row
+// that reaches the edges of its list.
 Item {
     id: ring
 
@@ -12,10 +13,10 @@ Item {
         while (list && !list.clip)
             list = list.parent
         if (!list)
-            return 2
+            return 3
         const place = mapToItem(list, 0, 0)
-        const isCut = (start, length, room) => start < 2 || start + length > room - 2
-        return isCut(place.x, width, list.width) || !(list instanceof Flickable) && isCut(place.y, height, list.height) ? 0 : 2
+        const isCut = (start, length, room) => start < 3 || start + length > room - 3
+        return isCut(place.x, width, list.width) || !(list instanceof Flickable) && isCut(place.y, height, list.height) ? 0 : 3
     }
 
     Rectangle {
