@@ -166,7 +166,7 @@ Item {
             width: parent.width
             active: view.count === 0 && !view.isBusy && view.pending.length === 0 && view.failure === "" && more.height === 0
             visible: active
-            sourceComponent: ChatNothing { topPadding: Math.max(8, Math.min(84, view.height - 250)); symbol: view.greeting.symbol; partner: view.partner; words: view.greeting.words }
+            sourceComponent: ChatNothing { room: view.height; symbol: view.greeting.symbol; partner: view.partner; words: view.greeting.words }
         }
         Loader {
             width: parent.width

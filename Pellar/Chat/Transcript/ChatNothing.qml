@@ -8,7 +8,9 @@ Column {
     property string symbol
     property string partner
     property string words
+    property real room // how high the chat is: in a low one the words matter most
 
+    topPadding: Math.max(8, Math.min(84, room - 250))
     Accessible.role: Accessible.StaticText
     Accessible.name: partner + ", " + words
 
@@ -16,6 +18,7 @@ Column {
         anchors.horizontalCenter: parent.horizontalCenter
         width: 104
         height: 126
+        visible: view.room >= 220
         Plate {
             readonly property real strength: Theme.isLight ? 0.16 : 0.2
             width: 104
