@@ -46,9 +46,8 @@ Column {
             visible: page.updates.activity === UpdateManager.Downloading
             progress: page.updates.downloadProgress
         }
-        SettingNote {
+        Trouble { // or what came of it
             readonly property bool isError: page.updates.errorMessage !== ""
-            visible: text !== ""
             text: page.updates.errorMessage || page.updates.lastResult
             font.pixelSize: Theme.callout
             color: isError ? Theme.red : Theme.secondary

@@ -67,14 +67,7 @@ Item {
                     font.pixelSize: 15
                     color: Qt.alpha(Theme.ink, 0.65)
                 }
-                Words {
-                    width: parent.width
-                    horizontalAlignment: Text.AlignHCenter
-                    text: view.shelf.trouble
-                    visible: text !== ""
-                    color: Theme.red
-                    wrapMode: Text.Wrap
-                }
+                Trouble { horizontalAlignment: Text.AlignHCenter; text: view.shelf.trouble; font.pixelSize: 13; color: Theme.red }
             }
             AISourcePicker {
                 anchors.horizontalCenter: parent.horizontalCenter

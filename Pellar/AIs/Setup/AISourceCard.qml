@@ -15,7 +15,7 @@ Press {
     text: isLocal ? "Local AI" : "Remote AI"
     help: isLocal ? "Free. Private. On this " + Wording.machine + "." : "Use Existing AI Provider"
     Accessible.name: text
-    Accessible.description: help
+    Accessible.description: help + ". " + cons.text
     corner: 17
     z: isLit ? 1 : 0
     transformOrigin: Item.Top
@@ -50,6 +50,7 @@ Press {
             }
             Words { width: parent.width; text: card.help; color: Qt.alpha(Theme.ink, 0.8) }
             Words {
+                id: cons
                 width: parent.width
                 text: card.isLocal ? "Cons: Very Slow. Less Intelligent." : "Cons: External Accounts. Fees."
                 font.pixelSize: 12

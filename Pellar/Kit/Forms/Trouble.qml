@@ -1,7 +1,7 @@
 import QtQuick
 import Pellar.Themes
 
-// Says what went wrong, and takes no room while nothing did.
+// Says what went wrong, and has a screen reader say it. It takes no room while nothing did.
 Words {
     width: parent ? parent.width : implicitWidth
     visible: text !== ""

@@ -69,15 +69,7 @@ Column {
             }
         }
     }
-    Words {
-        x: 7
-        width: parent.width - x
-        visible: text !== ""
-        text: hand.trouble
-        wrapMode: Text.Wrap
-        font.pixelSize: Theme.caption
-        color: Theme.red
-    }
+    Trouble { x: 7; width: parent.width - x; text: hand.trouble; color: Theme.red }
 
     Component {
         id: action

@@ -31,12 +31,12 @@ Item {
         FileLook { anchors.fill: parent; visible: !player.hasPicture && player.trouble === ""; file: view.file; edge: view.most; revision: view.revision }
         Player { id: player; anchors.fill: parent; file: view.file }
         TapHandler { onTapped: player.toggle() }
-        Words {
+        Trouble {
             anchors.centerIn: parent
             width: parent.width - 40
             horizontalAlignment: Text.AlignHCenter
-            wrapMode: Text.Wrap
             text: player.trouble
+            font.pixelSize: 13
             color: "white"
         }
         PlayerControls {
