@@ -32,7 +32,7 @@ TextEdit {
     selectionColor: Qt.alpha(Theme.accent, 0.35)
     selectedTextColor: color
     Accessible.role: Accessible.StaticText
-    Accessible.name: isComplete ? getText(0, length) : "" // what is filled in earlier isn't told of
+    Accessible.name: isComplete ? getText(0, length).replace(/[\u2028\u2029]/g, "\n") : "" // what is filled in earlier isn't told of
     Component.onCompleted: {
         isComplete = true
         Shortcuts.letThrough(edit)

@@ -10,6 +10,7 @@ T.Popup {
 
     property real minimumWidth
     property bool isRightAligned
+    property string name // what a screen reader says; without one, that of what it opens at
     readonly property KeyboardLoan loan: KeyboardLoan { target: popover }
     readonly property real gap: 5
     readonly property real most: parent && parent.Window.window ? parent.Window.window.height - 2 * margins : 0
@@ -23,9 +24,10 @@ T.Popup {
     focus: true
     closePolicy: T.Popup.CloseOnPressOutsideParent
     onAboutToShow: {
-        contentItem.parent.Accessible.name = parent?.Accessible.name ?? "" // a screen reader calls it as what opened it
+        contentItem.Accessible.name = name || (parent?.Accessible.name ?? "")
         place()
     }
+    Component.onCompleted: contentItem.parent.Accessible.ignored = true // what has the keyboard is what a screen reader tells of
     onHeightChanged: place()
 
     function place() {
@@ -37,6 +39,7 @@ T.Popup {
 
     contentItem: Flickable {
         focus: true
+        Accessible.role: Accessible.Dialog
         contentWidth: width
         contentHeight: content.childrenRect.height
         interactive: contentHeight > height

@@ -25,7 +25,10 @@ T.Popup {
     modal: true
     focus: true
     closePolicy: T.Popup.NoAutoClose
-    onAboutToShow: enabled = true
+    onAboutToShow: {
+        enabled = true
+        contentItem.focus = true // a screen reader tells of what has the keyboard; and the button that had it last may delete something
+    }
     Component.onCompleted: contentItem.parent.Accessible.ignored = true // its contents are the dialog that a screen reader tells of
     onAboutToHide: enabled = false // it is still there for a moment, and was answered
 

@@ -58,6 +58,7 @@ SidebarSurface {
         Popover {
             id: popover
             padding: 0
+            name: "Workspaces"
             onAboutToHide: bar.panel = null
             property bool wantsNew
             onClosed: {
