@@ -99,6 +99,8 @@ static bool withKeeper(CamelService *service, GCancellable *cancellable, GError 
     return keeper && use(sources, keeper.get());
 }
 
+static constexpr const char *noPassword = "no password";
+
 static gboolean authenticate(CamelSession *, CamelService *service, const gchar *mechanism, GCancellable *cancellable, GError **error)
 {
     if (mechanism && QByteArray(mechanism) == "none")
@@ -114,7 +116,7 @@ static gboolean authenticate(CamelSession *, CamelService *service, const gchar 
         const bool isKnown = password;
         e_named_parameters_free(found);
         if (!isKnown) {
-            g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, "no password");
+            g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, noPassword);
             return false;
         }
     }
@@ -397,8 +399,10 @@ auto EvolutionMail::must(const QString &account, Call call) const
         if (QByteArray(g_quark_to_string(failure.domain)) == "camel-imapx-server-error-quark") // no header has it
             throw GLibFailure(lost, failure.domain, failure.code);
         if (failure.is(CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE))
-            throw Failure("The mail server didn't accept the password of " + account +
-                ". The user can enter it anew in Evolution, or under Online Accounts in the desktop's settings.");
+            throw Failure((failure.message().contains(noPassword)
+                                  ? "The keyring gave no password for " + account + ". The user can unlock it, or enter the password anew"
+                                  : "The mail server didn't accept the password of " + account + ". The user can enter it anew") +
+                " in Evolution, or under Online Accounts in the desktop's settings.");
         if (failure.domain == G_IO_ERROR || failure.domain == G_RESOLVER_ERROR)
             throw GLibFailure(failure.message() + hint, failure.domain, failure.code);
         throw;
