@@ -9,7 +9,6 @@
 #include <QDir>
 #include <QStringDecoder>
 #include <sys/wait.h>
-#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -94,7 +93,7 @@ static bool hasEnded(const ChildProgram &program)
 // Until it has ended itself. The windows that it has opened for the user stay open.
 static ProgramResult finished(const ProgramCommand &command)
 {
-    const auto program = std::make_shared<ChildProgram>(command);
+    ChildProgram program(command);
     ProgramResult result;
     const auto take = [&](ChildProgram::Stream stream, QByteArrayView bytes) {
         QByteArray &held = stream == ChildProgram::Stream::Output ? result.output : result.errors;
@@ -103,22 +102,20 @@ static ProgramResult finished(const ProgramCommand &command)
     const BootClock::time_point limit = BootClock::now() + 5min;
     bool isOver = false;
     try {
-        while (!isOver && !hasEnded(*program) && BootClock::now() < limit)
-            isOver = program->follow(take, BootClock::now() + 200ms);
-        if (!isOver && hasEnded(*program))
-            isOver = program->follow(take, BootClock::now() + 500ms);
+        while (!isOver && !hasEnded(program) && BootClock::now() < limit)
+            isOver = program.follow(take, BootClock::now() + 200ms);
+        if (!isOver && hasEnded(program))
+            isOver = program.follow(take, BootClock::now() + 500ms);
     } catch (const Cancelled &) {
-        program->stop(take, 5s);
+        program.stop(take, 5s);
         throw;
     }
-    result.timedOut = !isOver && !hasEnded(*program);
+    result.timedOut = !isOver && !hasEnded(program);
     if (result.timedOut)
-        program->stop(take, 5s);
-    const ProgramEnd end = program->end();
+        program.stop(take, 5s);
+    const ProgramEnd end = program.end();
     if (!result.timedOut && !end.bySignal)
         result.exitCode = end.number;
-    if (!isOver) // who still writes would be ended if nobody read it
-        std::thread([program] { program->follow([](ChildProgram::Stream, QByteArrayView) {}, {}, {}); }).detach();
     return result;
 }
 

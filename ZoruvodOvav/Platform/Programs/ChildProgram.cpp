@@ -141,6 +141,23 @@ pid_t spawn(const ProgramCommand &command, int input, int output, int errors)
     return id;
 }
 
+// The program has ended, but what it has started may still write, and a pipe that nobody reads would end it. So somebody reads on who
+// outlives this program.
+void readOn(Descriptor stream)
+{
+    const Descriptor nowhere(::open("/dev/null", O_WRONLY | O_CLOEXEC));
+    if (!stream.isOpen() || !nowhere.isOpen())
+        return;
+    ::fcntl(stream.number, F_SETFL, 0); // it may wait
+    try {
+        const pid_t shell = spawn({.program = "/bin/bash", .arguments = {"-p", "-c", "exec 3<&0; cat <&3 &"}, .folder = "/"}, stream.number,
+            nowhere.number, nowhere.number);
+        ::waitpid(shell, nullptr, 0);
+    } catch (const Failure &) {
+        // Nobody does.
+    }
+}
+
 // When this program is killed, it can't end the others any more. So a shell is told which of them run, and kills those that are left when
 // it hears nothing more.
 class Heir {
@@ -220,6 +237,10 @@ ChildProgram::~ChildProgram()
     {
         const std::lock_guard lock(Running::shared().mutex);
         Running::shared().programs.remove(this);
+    }
+    if (end_) {
+        readOn(std::move(output_));
+        readOn(std::move(errors_));
     }
     signal(SIGKILL);
     end();
@@ -326,6 +347,8 @@ void ChildProgram::stop(const Take &take, std::chrono::milliseconds grace)
         return;
     signal(SIGKILL);
     follow(take, BootClock::now() + std::chrono::seconds(1), {}); // who left the group may hold the output open for ever
+    output_.close();
+    errors_.close();
 }
 
 ProgramEnd ChildProgram::end()
