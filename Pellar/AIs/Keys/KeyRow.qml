@@ -41,7 +41,11 @@ Column {
         width: parent.width
         spacing: 8
         Words { Layout.preferredWidth: 70; text: row.title; wrapMode: Text.Wrap }
-        Loader { Layout.fillWidth: true; sourceComponent: key.isKept && !key.isChanging ? kept : entering }
+        Loader {
+            Layout.fillWidth: true
+            sourceComponent: key.isKept && !key.isChanging ? kept : entering
+            onLoaded: if (activeFocus) nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason) // what was there had the keyboard
+        }
     }
     Trouble { text: key.trouble }
 

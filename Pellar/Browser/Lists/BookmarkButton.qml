@@ -15,12 +15,6 @@ Press {
     signal dropped(string text, real x)
     signal menuWanted()
 
-    Keys.onPressed: event => {
-        if (event.key !== Qt.Key_Menu && !(event.key === Qt.Key_F10 && event.modifiers & Qt.ShiftModifier))
-            return
-        event.accepted = true
-        menuWanted()
-    }
     text: bookmark.title
     help: bookmark.url !== undefined ? String(bookmark.url) : (bookmark.children?.length ?? 0) + " bookmarks"
     Accessible.name: text
@@ -31,7 +25,6 @@ Press {
 
     MouseArea {
         anchors.fill: parent
-        acceptedButtons: Qt.LeftButton | Qt.RightButton
         preventStealing: true
         drag.target: Item { }
         drag.onActiveChanged: button.Drag.active = drag.active // until the drop
@@ -39,8 +32,9 @@ Press {
             Tips.hover(button, button.help, false)
             button.grabToImage(picture => button.Drag.imageSource = picture.url)
         }
-        onClicked: mouse => mouse.button === Qt.RightButton ? button.menuWanted() : button.clicked()
+        onClicked: button.clicked()
     }
+    MenuCall { onCalled: button.menuWanted() }
     DropArea {
         anchors.fill: parent
         onDropped: drop => button.dropped(drop.text, drop.x)

@@ -49,7 +49,7 @@ void KeyboardMemory::follow()
 void KeyboardMemory::note()
 {
     QQuickItem *now = focused();
-    if (!Keyboard::isHeld(now) || Keyboard::isInPopup(now))
+    if (!Keyboard::isHeld(now) || (Keyboard::isInPopup(now) && !Keyboard::isInPopup(page_)))
         return;
     isHere_ = isIn(now, page_);
     isNear_ = page_ && (isIn(now, page_->parentItem()) || now == door_);

@@ -10,6 +10,7 @@ Item {
             item = item.parent
         return item
     }
+    property Item rows // what holds rows: the one with the keyboard is seen whole, if there is room
     readonly property Item focused: Window.activeFocusItem
 
     onFocusedChanged: look()
@@ -28,9 +29,10 @@ Item {
     function look() {
         if (!view || !focused?.activeFocusOnTab || ![Qt.TabFocusReason, Qt.BacktabFocusReason, undefined].includes(focused.focusReason))
             return
-        let item = focused
-        while (item && item !== view.contentItem)
-            item = item.parent
+        let item = focused, seen = focused
+        for (; item && item !== view.contentItem; item = item.parent)
+            if (item.parent === rows && item.height + 16 <= view.height)
+                seen = item
         if (!item)
             return
         const place = focused.mapToItem(view.contentItem, 0, 0)
@@ -38,7 +40,7 @@ Item {
             view.contentX = Math.max(0, Math.min(place.x - 8, Math.max(view.contentX, place.x + focused.width + 8 - view.width)))
             return
         }
-        const top = place.y - 8, bottom = top + focused.height + 16
+        const top = seen.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + seen.height + 16
         const start = view.originY - view.topMargin, end = view.originY + view.contentHeight + view.bottomMargin
         view.contentY = Math.max(start, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
     }

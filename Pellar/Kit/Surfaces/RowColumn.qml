@@ -18,5 +18,5 @@ FocusScope {
 
     Column { id: column; width: parent.width }
     RowStop { view: list; onMoved: distance => sight.follow(distance) }
-    FocusSight { id: sight }
+    FocusSight { id: sight; rows: column }
 }

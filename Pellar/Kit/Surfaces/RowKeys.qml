@@ -9,5 +9,6 @@ FocusSight {
 
     signal missed(int row) // see RowStop
 
+    rows: view.contentItem
     RowStop { view: keys.view; onMissed: row => keys.missed(row) }
 }

@@ -16,13 +16,7 @@ Loader {
     width: parent ? parent.width : implicitWidth
     sourceComponent: member.agent ? agentRow : member.person ? personRow : member.team ? teamRow : goneRow
 
-    MouseArea { anchors.fill: parent; z: 1; acceptedButtons: Qt.RightButton; onClicked: mouse => place.wantsMenu(place, mouse.x, mouse.y) }
-    Keys.onPressed: event => {
-        if (event.key !== Qt.Key_Menu && !(event.key === Qt.Key_F10 && event.modifiers & Qt.ShiftModifier))
-            return
-        event.accepted = true
-        place.wantsMenu(place, 40, place.height)
-    }
+    MenuCall { onCalled: (x, y) => place.wantsMenu(place, x, y) }
 
     Component {
         id: agentRow

@@ -82,7 +82,7 @@ SidebarPage {
             Members { areLeads: false }
             SidebarNote {
                 visible: page.team.members.length <= (page.hasLead ? 1 : 0)
-                text: page.hasLead ? "No one else is on the team." : "No members yet. Drag an agent here from the Agents list to add it."
+                text: page.hasLead ? "No one else is on the team." : "No members yet. Drag an agent here from the Agents list to add it, or choose the team from the agent's menu."
             }
         }
     }

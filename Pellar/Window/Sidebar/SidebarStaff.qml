@@ -20,6 +20,32 @@ Item {
         function onEntered() { agents.wanted = people.wanted = teams.wanted = "" }
     }
 
+    // What can also be done by dragging an agent onto a team.
+    Outcome { id: joining }
+    PopMenu {
+        id: menu
+        property var agent
+        readonly property var open: agent ? staff.personnel.teams.teams.filter(team => !team.members.some(member => member.handle === agent.handle)) : []
+
+        function show(agent, at, x, y) {
+            menu.agent = agent
+            if (open.length > 0)
+                popup(at, x, y)
+        }
+
+        Instantiator {
+            model: menu.open
+            delegate: PopMenuItem {
+                required property var modelData
+                text: "Add to " + modelData.name
+                symbol: "plus"
+                onTriggered: staff.personnel.teams.addMembers([menu.agent.handle], modelData.handle, joining)
+            }
+            onObjectAdded: (at, item) => menu.insertItem(at, item)
+            onObjectRemoved: (at, item) => menu.removeItem(item)
+        }
+    }
+
     SubtabStrip {
         id: strip
         y: 8
@@ -42,7 +68,7 @@ Item {
             title: filter => ["All", "Active", "Leaders", "Native", "Remote"][filter]
             kind: staff.personnel.agentFilter
             onChoseKind: filter => staff.personnel.agentFilter = filter
-            problems: staff.personnel.agents.problems
+            problems: joining.trouble === "" ? staff.personnel.agents.problems : [joining.trouble, ...staff.personnel.agents.problems]
             prompt: "Find an agent"
             adds: "Add Agent"
             onAdd: staff.window.forms.open(FormKind.Agent)
@@ -51,6 +77,7 @@ Item {
                 agent: row
                 isChosen: staff.personnel.agent?.handle === row.handle
                 onClicked: staff.personnel.toggleAgent(row.handle)
+                MenuCall { onCalled: (x, y) => menu.show(row, parent, x, y) }
             }
         }
         SidebarRecords {

@@ -35,6 +35,7 @@ Item {
         id: list
         width: parent.width
         visible: !panel.edited
+        KeyboardMemory { page: list; isOn: list.visible }
 
         Words {
             leftPadding: 16
