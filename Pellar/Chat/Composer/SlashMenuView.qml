@@ -9,6 +9,7 @@ Item {
     id: view
 
     required property SlashChoice choice
+    readonly property string lit: choice.count > 0 ? [choice.litItem.name, choice.litItem.detail].filter(words => words).join(", ") : ""
 
     signal chosen()
 
@@ -16,7 +17,9 @@ Item {
     visible: opacity > 0
     opacity: choice.count > 0 ? 1 : 0
     Behavior on opacity { Fade { response: Motion.small } }
+    onLitChanged: if (lit !== "") news.say(() => lit) // the keyboard stays in the message
 
+    Announcement { id: news }
     CardSurface {
         id: list
         width: 236
