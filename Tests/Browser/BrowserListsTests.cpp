@@ -89,6 +89,7 @@ TEST_F(BrowserLists, HistoryHasThePagesThatWereShown)
         EXPECT_EQ(history.visits()[2].at, now.addSecs(5));
         EXPECT_EQ(history.visits()[2].title, "A");
         EXPECT_EQ(history.found(" ", 60).size(), 2);
+        EXPECT_EQ(Visit{.url = QUrl("http://аррӏе.com")}.address(), "http://xn--80ak6aa92e.com"); // it isn't the one it looks like
         EXPECT_EQ(history.found("B.EXAMPLE", 60).value(0).title, "B");
         for (int page = 0; page < 2100; ++page)
             history.note("", QUrl("http://c.example/" + QString::number(page)), now);

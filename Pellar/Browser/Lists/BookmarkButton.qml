@@ -16,7 +16,7 @@ Press {
     signal menuWanted()
 
     text: bookmark.title
-    help: bookmark.url !== undefined ? String(bookmark.url) : (bookmark.children?.length ?? 0) + " bookmarks"
+    help: bookmark.url !== undefined ? bookmark.address : (bookmark.children?.length ?? 0) + " bookmarks"
     Accessible.name: text
 
     Drag.dragType: Drag.Automatic

@@ -49,7 +49,7 @@ static Json written(const Marks &marks)
     for (const Bookmark &mark : marks) {
         Json one{{"id", mark.id}, {"title", mark.title}};
         if (mark.url)
-            one["url"] = mark.url->toString(QUrl::FullyEncoded);
+            one["url"] = mark.address();
         if (mark.children)
             one["children"] = written(*mark.children);
         list.push_back(one);

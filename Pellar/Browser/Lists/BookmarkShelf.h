@@ -15,8 +15,10 @@ struct Bookmark {
     FIELD(QString, id) // a UUID
     FIELD(QString, title)
     OPTIONAL_FIELD(QUrl, url)
+    Q_PROPERTY(QString address READ address)
     Q_PROPERTY(QVariant children READ childrenOrUndefined)
 public:
+    QString address() const { return url.value_or(QUrl()).toString(QUrl::FullyEncoded); } // to be read: foreign letters can pass for others
     std::optional<QList<Bookmark>> children{}; // present: a folder, perhaps an empty one
     QVariant childrenOrUndefined() const;
     bool operator==(const Bookmark &) const;

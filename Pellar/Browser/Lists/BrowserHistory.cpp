@@ -42,8 +42,7 @@ static QByteArray line(const Json &visit)
 
 static QByteArray line(const Visit &visit)
 {
-    return line(
-        Json{{"id", visit.id}, {"title", visit.title}, {"url", visit.url.toString(QUrl::FullyEncoded)}, {"at", Dates::written(visit.at)}});
+    return line(Json{{"id", visit.id}, {"title", visit.title}, {"url", visit.address()}, {"at", Dates::written(visit.at)}});
 }
 
 // The file has a thread of its own, which keeps its lines and is only told what changes: a page that has come holds up the main thread as
@@ -167,8 +166,7 @@ QList<Visit> BrowserHistory::found(const QString &words, int most) const
         if (seen.contains(visit.url))
             continue;
         seen.insert(visit.url);
-        if (wanted.isEmpty() || visit.title.contains(wanted, Qt::CaseInsensitive) ||
-            visit.url.toString(QUrl::FullyEncoded).contains(wanted, Qt::CaseInsensitive))
+        if (wanted.isEmpty() || visit.title.contains(wanted, Qt::CaseInsensitive) || visit.address().contains(wanted, Qt::CaseInsensitive))
             found.append(visit);
     }
     return found;

@@ -15,7 +15,9 @@ struct Visit {
     FIELD(QString, title) // may be empty
     FIELD(QUrl, url)
     FIELD(QDateTime, at)
+    Q_PROPERTY(QString address READ address)
 public:
+    QString address() const { return url.toString(QUrl::FullyEncoded); } // to be read: foreign letters can pass for others
     bool operator==(const Visit &) const = default;
 };
 

@@ -64,7 +64,7 @@ Column {
                     Layout.leftMargin: 10
                     spacing: 1
                     Words { id: title; width: parent.width; text: list.history.titleOf(row.modelData); font.pixelSize: 13 }
-                    Words { width: parent.width; text: String(row.modelData.url); font.pixelSize: 10; color: Theme.secondary; elide: Text.ElideMiddle }
+                    Words { width: parent.width; text: row.modelData.address; font.pixelSize: 10; color: Theme.secondary; elide: Text.ElideMiddle }
                 }
                 Words { Layout.rightMargin: 10; text: list.history.when(row.modelData); font.pixelSize: 10; color: Theme.secondary }
             }
