@@ -162,6 +162,17 @@ TEST_F(BrowserTest, LoginsStayInTheirWorkspace)
     EXPECT_EQ(words(), "nobody");
 }
 
+TEST_F(BrowserTest, APasswordInAnAddressIsNeitherKeptNorTold)
+{
+    const QUrl page = at("mail", "/who");
+    QUrl typed = page;
+    typed.setUserInfo("ada:secret");
+    go(typed);
+    EXPECT_EQ(browser->tab()->url(), page);
+    EXPECT_EQ(ask(Request::Read()).page->url, page.toString());
+    EXPECT_EQ(browser->history()->visits().value(0).url, page);
+}
+
 TEST_F(BrowserTest, ADeletedWorkspaceLeavesNoLogin)
 {
     go(at("mail", "/login"));
