@@ -35,10 +35,17 @@ Column {
     SettingNote { text: "Reload starts Pellar again, as it is: nothing is removed." }
     Rule { }
     Loader {
+        id: reset
         width: parent.width
         sourceComponent: page.isConfirmingReset ? confirmation : offer
     }
 
+    // The keyboard stays here, or it would come to the button that quits.
+    function ask(isAsked: bool, keeps: bool) {
+        isConfirmingReset = isAsked
+        if (keeps)
+            reset.item.harmless.forceActiveFocus(Qt.TabFocusReason)
+    }
     function escaped(text: string): string {
         return text.replace(/&/g, "&amp;").replace(/</g, "&lt;")
     }
@@ -46,14 +53,16 @@ Column {
     Component {
         id: offer
         Column {
+            readonly property alias harmless: begin
             spacing: 10
-            PushButton { text: "Reset Everything…"; onClicked: page.isConfirmingReset = true }
+            PushButton { id: begin; text: "Reset Everything…"; onClicked: page.ask(true, visualFocus) }
             SettingNote { text: "For testing: Pellar as it is when first installed, with nothing of yours in it." }
         }
     }
     Component {
         id: confirmation
         Column {
+            readonly property alias harmless: cancel
             spacing: 10
             SettingNote { text: "Reset everything?"; font { pixelSize: Theme.callout; weight: Font.Medium } color: Theme.ink }
             SettingNote {
@@ -72,7 +81,7 @@ Column {
                     enabled: !starting.isAwaited
                     onClicked: program.restart(true, starting)
                 }
-                PushButton { text: "Cancel"; onClicked: page.isConfirmingReset = false }
+                PushButton { id: cancel; text: "Cancel"; onClicked: page.ask(false, visualFocus) }
             }
         }
     }

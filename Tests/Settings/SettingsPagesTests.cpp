@@ -71,6 +71,18 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     EXPECT_TRUE(has("placeholderText", "No rules of your own. Type one to add it."));
 }
 
+TEST_F(SettingsPages, AskBeforeAResetWithTheKeyboardOnWhatChangesNothing)
+{
+    Screen screen("Settings/ToolbarSettings", page("General"), {660, 600});
+    ASSERT_TRUE(comes(screen, "Reset Everything…"));
+    screen.named("Reset Everything…")->forceActiveFocus(Qt::TabFocusReason);
+    for (const char *next : {"Cancel", "Reset Everything…", "Cancel"}) {
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        QTest::qWait(50);
+        EXPECT_EQ(screen.window.activeFocusItem()->property("text"), next);
+    }
+}
+
 TEST_F(SettingsPages, ApproveByDefaultOnlyOnceThatIsConfirmed)
 {
     const Workspace shop = workspace("shop");

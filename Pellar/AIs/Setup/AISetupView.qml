@@ -24,6 +24,7 @@ Item {
         onLoaded: appearing.restart()
         Spring { id: appearing; target: page; property: "opacity"; from: 0; to: 1; response: Motion.content }
     }
+    KeyboardMemory { page: page; isOn: true }
     WindowSheet {
         isPresented: view.isPicking
         onDismissed: view.isPicking = false

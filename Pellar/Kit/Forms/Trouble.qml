@@ -8,7 +8,7 @@ Words {
     font.pixelSize: Theme.caption
     color: Theme.secondary
     wrapMode: Text.Wrap
-    onTextChanged: if (text !== "") news.say(() => text)
+    onTextChanged: () => { if (text !== "") news.say(() => text) }
 
     Announcement { id: news }
 }
