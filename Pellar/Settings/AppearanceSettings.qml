@@ -23,21 +23,29 @@ Column {
                 width: parent.width
                 spacing: 6
                 Heading { text: group.modelData ? "Light" : "Dark" }
-                Grid {
-                    id: grid
+                FocusScope {
+                    id: swatches
+                    readonly property Item contentItem: grid
+                    readonly property real cellWidth: Math.floor(width / grid.columns)
                     width: parent.width
-                    columns: Math.max(1, Math.floor((width + spacing) / (92 + spacing)))
-                    spacing: 8
-                    Repeater {
-                        model: choices.themes(group.modelData)
-                        delegate: ThemeSwatch {
-                            required property var modelData
-                            width: (grid.width - grid.spacing * (grid.columns - 1)) / grid.columns
-                            theme: modelData
-                            isChosen: theme.name === Theme.values.name
-                            onClicked: ThemeChoice.name = theme.name
+                    height: grid.height
+                    Grid {
+                        id: grid
+                        width: parent.width
+                        columns: Math.max(1, Math.floor((width + spacing) / (92 + spacing)))
+                        spacing: 8
+                        Repeater {
+                            model: choices.themes(group.modelData)
+                            delegate: ThemeSwatch {
+                                required property var modelData
+                                width: (grid.width - grid.spacing * (grid.columns - 1)) / grid.columns
+                                theme: modelData
+                                isChosen: theme.name === Theme.values.name
+                                onClicked: ThemeChoice.name = theme.name
+                            }
                         }
                     }
+                    RowStop { view: swatches }
                 }
             }
         }

@@ -76,12 +76,17 @@ Column {
         text: "The texture is still, so it costs nothing while Pellar runs. Chats are plain unless it's turned on for them. Each workspace has its own."
     }
 
-    component Labelled: Item {
+    // However many colours there are, they are one stop for the Tab key.
+    component Labelled: FocusScope {
+        id: labelled
+        readonly property Item contentItem: control
+        readonly property int orientation: Qt.Horizontal
         property alias title: label.text
         default property alias control: control.data
         width: parent.width
         height: control.height
         Words { id: label; width: 64; anchors.verticalCenter: parent.verticalCenter }
         Flow { id: control; x: 74; width: parent.width - x; spacing: 7 }
+        RowStop { view: labelled }
     }
 }
