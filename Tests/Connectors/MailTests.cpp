@@ -97,6 +97,8 @@ TEST(MailConnector, ReadsLettersInEveryForm)
             const QString read = call("read_messages", {{"ids", {"Work / INBOX / " + QString::number(++number)}}}).text;
             EXPECT_EQ(read.section("\n\n", 1), text) << letter.constData();
         }
+        accounts.receive("INBOX", "Subject: " + QByteArray(100'000, 'x') + "\n\nNo room for others");
+        EXPECT_LT(call("list_messages", Json::object()).text.size(), 5000);
     });
 }
 

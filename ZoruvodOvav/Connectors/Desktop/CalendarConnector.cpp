@@ -18,11 +18,13 @@ static QString wordOf(CalendarPerson::Answer answer)
 
 static QString described(const CalendarEntry &event)
 {
-    QStringList lines{"- " + (event.title.isEmpty() ? "(no title)" : event.title), "  id: " + CalendarDates::id(event),
-        "  when: " + CalendarDates::words(event.span), "  calendar: " + event.list.title + (event.repeats ? " · repeats" : "")};
+    static constexpr int longest = 2000; // a whole company may be invited
+    QStringList lines{"- " + (event.title.isEmpty() ? "(no title)" : Text::shortened(event.title, longest)),
+        "  id: " + CalendarDates::id(event), "  when: " + CalendarDates::words(event.span),
+        "  calendar: " + event.list.title + (event.repeats ? " · repeats" : "")};
     const auto add = [&](const QString &name, const QString &text) {
         if (!text.isEmpty())
-            lines.append("  " + name + ": " + text);
+            lines.append("  " + name + ": " + Text::shortened(text, longest));
     };
     add("location", event.location);
     QStringList people;

@@ -15,6 +15,7 @@
 #include <gio/gio.h>
 
 static constexpr int longestText = 8000;
+static constexpr int longestName = 500; // nobody means a longer subject or sender, but one could fill an agent's memory
 static const QString separator = " / "; // in a message's ID: "Work / Vendors/GoDaddy / 17"
 
 namespace {
@@ -116,9 +117,9 @@ static QString described(const Letter &letter, const QString &id)
         marks.append("unread");
     if (letter.isFlagged)
         marks.append("flagged");
-    QStringList lines{
-        "- " + (letter.subject.isEmpty() ? "(no subject)" : letter.subject) + (marks.isEmpty() ? "" : " (" + marks.join(", ") + ')'),
-        "  id: " + id, "  from: " + letter.from};
+    const QString subject = letter.subject.isEmpty() ? "(no subject)" : Text::shortened(letter.subject, longestName);
+    QStringList lines{"- " + subject + (marks.isEmpty() ? "" : " (" + marks.join(", ") + ')'), "  id: " + id,
+        "  from: " + Text::shortened(letter.from, longestName)};
     if (letter.date)
         lines.append("  date: " + Text::partsOfTime(*letter.date, "yMMMEEEdjmm"));
     return lines.join('\n');
@@ -245,7 +246,7 @@ static ConnectorResult readMessages(const Json &fields)
                 QStringList lines{described(letter, id)};
                 for (const auto &[name, texts] : {std::pair("to", letter.to), {"cc", letter.cc}, {"attachments", letter.attachments}})
                     if (!texts.isEmpty())
-                        lines.append("  " + QString(name) + ": " + texts.join(", "));
+                        lines.append("  " + QString(name) + ": " + Text::shortened(texts.join(", "), longestText));
                 const QString text = plainText(letter);
                 lines.append('\n' + Text::first(text, longestText));
                 if (Text::count(text) >= longestText)
@@ -426,6 +427,9 @@ static ConnectorResult composeMessage(const NewLetter &letter)
     for (const auto &[name, addresses] : {std::pair("&cc=", letter.cc), {"&bcc=", letter.bcc}})
         if (!addresses.isEmpty())
             link += name + list(addresses);
+    static constexpr qsizetype longestArgument = 128 * 1024; // that a program can be started with
+    if (link.size() >= longestArgument)
+        throw Failure("The message is too long to be opened in the mail program. Put most of it into a file that the user can attach.");
     GError *error = nullptr;
     g_app_info_launch_default_for_uri(link.constData(), nullptr, &error);
     if (error) {
