@@ -65,8 +65,22 @@ Press {
             onAboutToHide: chooser.list = null
             onClosed: destroy()
 
-            Column {
+            RowColumn {
                 id: column
+                property string typed
+
+                // Letters lead to the next option that begins with them.
+                function type(event: var): bool {
+                    const isOn = pause.running
+                    if (event.text < " " || event.modifiers & ~(Qt.ShiftModifier | Qt.KeypadModifier) || (event.text === " " && !isOn))
+                        return false
+                    typed = (isOn ? typed : "") + event.text.toLowerCase()
+                    pause.restart()
+                    const at = chooser.options.findIndex(option => chooser.title(option).toLowerCase().startsWith(typed))
+                    rows.itemAt(at)?.forceActiveFocus(Qt.TabFocusReason)
+                    return true
+                }
+
                 width: {
                     let widest = chooser.listWidth - 12
                     for (let at = 0; at < rows.count; ++at)
@@ -74,6 +88,7 @@ Press {
                     return widest
                 }
                 spacing: 2
+                Timer { id: pause; interval: 1000 }
                 Repeater {
                     id: rows
                     model: chooser.options
@@ -82,6 +97,7 @@ Press {
                         width: column.width
                         text: chooser.title(modelData)
                         isChosen: modelData == chooser.chosen
+                        Keys.onPressed: event => event.accepted = column.type(event)
                         onClicked: {
                             const wasShown = list.loan.isShown
                             list.close()
