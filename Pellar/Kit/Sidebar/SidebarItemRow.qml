@@ -12,6 +12,7 @@ Press {
     default property alias look: look.data
 
     width: parent ? parent.width : implicitWidth
+    z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 9
     hoverEnabled: isButton
     focusPolicy: isButton ? Qt.TabFocus : Qt.NoFocus

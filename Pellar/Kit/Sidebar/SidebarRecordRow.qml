@@ -12,6 +12,7 @@ Press {
 
     x: ListView.view ? 10 : 0
     width: parent ? parent.width - 2 * x : implicitWidth
+    z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 9
     Accessible.name: detail === "" ? text : text + ", " + detail
     Accessible.description: help

@@ -8,6 +8,7 @@ Press {
     required property string symbol
 
     width: parent ? parent.width : implicitWidth
+    z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 7
     contentItem: Item {
         readonly property color ink: Qt.alpha(ground.foreground, row.isChosen ? 0.97 : 0.9)

@@ -11,6 +11,7 @@ Press {
     property bool isHeading // of a folder
     property bool isDraft
 
+    z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 7
     contentItem: Item {
         readonly property color ink: Qt.alpha(ground.foreground, row.isChosen ? 0.95 : row.isHeading ? 0.6 : 0.78)
