@@ -5,6 +5,7 @@
 
 #include <QRegularExpression>
 #include <QTcpServer>
+#include <QThread>
 #include <thread>
 
 static ConnectorResult call(const QString &tool, const Json &input)
@@ -99,6 +100,27 @@ TEST(MailConnector, ReadsLettersInEveryForm)
         }
         accounts.receive("INBOX", "Subject: " + QByteArray(100'000, 'x') + "\n\nNo room for others");
         EXPECT_LT(call("list_messages", Json::object()).text.size(), 5000);
+    });
+}
+
+// Each part lies within the one before, which the mail library takes apart by calling itself.
+TEST(MailConnector, ReadsALetterOfThousandsOfLevels)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        QByteArray letter = "From: a@example.org\nContent-Type: multipart/mixed; boundary=0\n\n";
+        for (int level = 0; level < 6000; ++level)
+            letter +=
+                "--" + QByteArray::number(level) + "\nContent-Type: multipart/mixed; boundary=" + QByteArray::number(level + 1) + "\n\n";
+        accounts.receive("INBOX", letter);
+        QString summary;
+        const std::unique_ptr<QThread> small(QThread::create([&] {
+            summary = call("list_messages", {{"account", "Work"}}).summary.value_or("");
+        }));
+        small->setStackSize(2'000'000);
+        small->start();
+        small->wait();
+        EXPECT_EQ(summary, "5 of 5 messages");
     });
 }
 

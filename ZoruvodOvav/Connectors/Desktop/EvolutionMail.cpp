@@ -285,10 +285,11 @@ static QString asHTML(const QString &text, bool isHTML)
 }
 
 // What a person reads of a letter. Of several forms of the same text, the plain one.
-static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
+static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work, int depth = 0)
 {
+    static constexpr int deepest = 100; // no program goes on after a few
     CamelDataWrapper *content = camel_medium_get_content(CAMEL_MEDIUM(part));
-    if (!content)
+    if (!content || depth > deepest)
         return;
     const char *disposition = camel_mime_part_get_disposition(part);
     const char *name = camel_mime_part_get_filename(part);
@@ -303,7 +304,7 @@ static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work)
         Letter best = letter;
         for (guint at = 0; at < camel_multipart_get_number(parts); ++at) {
             Letter read = letter;
-            readPart(camel_multipart_get_part(parts, at), read, work);
+            readPart(camel_multipart_get_part(parts, at), read, work, depth + 1);
             if (!isChoice)
                 letter = read;
             else if (!read.text.trimmed().isEmpty() && (best.text.isEmpty() || (best.isHTML && !read.isHTML)))
@@ -374,6 +375,7 @@ private:
     NewestFirst found(const Folder &folder, const LetterQuery &query, const QString &account) const;
     NewestFirst all(Folder &folder, const MailAccount &account, const QString &mailbox);
     Letter read(const Folder &folder, const QString &number, const QString &account) const;
+    Letter takenApart(const Folder &folder, const QString &number, const QString &account) const;
     QHash<QString, QString> usualMailboxes(const MailAccount &account);
     std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
     QString keepCopy(CamelMimeMessage *message, ESource *identity);
@@ -645,7 +647,50 @@ MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QStr
     return letters;
 }
 
+static constexpr size_t mostStack = size_t(2) << 30; // only what is used of it takes memory
+
+// Does it on a thread with a stack of that size.
+static void withStack(size_t size, const std::function<void()> &body)
+{
+    std::exception_ptr trouble;
+    const std::function<void()> run = [&] {
+        try {
+            body();
+        } catch (...) {
+            trouble = std::current_exception();
+        }
+    };
+    const auto begin = [](void *run) -> void * {
+        (*static_cast<const std::function<void()> *>(run))();
+        return nullptr;
+    };
+    pthread_attr_t attributes;
+    ::pthread_attr_init(&attributes);
+    ::pthread_attr_setstacksize(&attributes, size);
+    pthread_t thread;
+    const int error = ::pthread_create(&thread, &attributes, begin, const_cast<std::function<void()> *>(&run));
+    ::pthread_attr_destroy(&attributes);
+    if (error)
+        throw Failure("There's too little memory for a message of this size.");
+    ::pthread_join(thread, nullptr);
+    if (trouble)
+        std::rethrow_exception(trouble);
+}
+
+// The library calls itself for each part within a part. With some ten thousand of them, a stranger's letter would end the program.
 Letter EvolutionMail::read(const Folder &folder, const QString &number, const QString &account) const
+{
+    static constexpr size_t largestSafe = 200'000;
+    const auto info = held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData()));
+    const size_t size = info ? camel_message_info_get_size(info.get()) : 0;
+    if (size < largestSafe)
+        return takenApart(folder, number, account);
+    Letter letter;
+    withStack(std::min(size * 40, mostStack), [&] { letter = takenApart(folder, number, account); });
+    return letter;
+}
+
+Letter EvolutionMail::takenApart(const Folder &folder, const QString &number, const QString &account) const
 {
     const auto message = held(must(account, [&](auto *cancellable, auto **error) {
         return camel_folder_get_message_sync(folder.get(), number.toUtf8().constData(), cancellable, error);
@@ -691,9 +736,15 @@ QStringList EvolutionMail::move(
     const std::shared_ptr<GPtrArray> moved(g_ptr_array_new_with_free_func(g_free), g_ptr_array_unref);
     for (const QString &number : there)
         g_ptr_array_add(moved.get(), g_strdup(number.toUtf8().constData()));
-    must(account.name, [&](auto *cancellable, auto **error) {
-        return camel_folder_transfer_messages_to_sync(from.get(), moved.get(), target.get(), true, nullptr, cancellable, error);
-    });
+    const auto transfer = [&] {
+        must(account.name, [&](auto *cancellable, auto **error) {
+            return camel_folder_transfer_messages_to_sync(from.get(), moved.get(), target.get(), true, nullptr, cancellable, error);
+        });
+    };
+    if (account.id == to.id)
+        transfer(); // the server does it
+    else
+        withStack(mostStack, transfer);
     // Where the server can't move, the old ones are only marked as deleted. Tidying up would take with them what others have marked.
     const bool isTrash = mailbox == trash(account);
     must(account.name, [&](auto *cancellable, auto **error) {
