@@ -11,6 +11,8 @@ void withDesktop(Body body)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto run = [&] {
         {
+            qputenv("TZ", "UTC"); // the hours that the tests expect, wherever they run
+            tzset();
             const Keyring bus;
             EXPECT_EQ(troubleWith(body), "");
         }

@@ -243,8 +243,8 @@ TEST_F(Calendars, KeepReminders)
     withDesktop([] {
         EXPECT_EQ(remind("list_reminders", {{"show", "later"}}).text, "show is open, done or all.");
         EXPECT_EQ(remind("list_lists", Json::object()).text, "- Personal (account: On This Computer), where new reminders go");
-        const QString milk = remind("create_reminder", {{"title", "Milk"}, {"due", "2026-11-10T14:00"}, {"priority", "High"}}).text;
-        EXPECT_EQ(milk.section('\n', 4), "  due: Tue, Nov 10, 2026, 14:00 (overdue)\n  priority: high");
+        const QString milk = remind("create_reminder", {{"title", "Milk"}, {"due", "2024-11-12T14:00"}, {"priority", "High"}}).text;
+        EXPECT_EQ(milk.section('\n', 4), "  due: Tue, Nov 12, 2024, 14:00 (overdue)\n  priority: high");
         const QByteArray kept = Files::existing(qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/tasks/system/tasks.ics");
         EXPECT_TRUE(kept.contains("BEGIN:VALARM")) << kept.constData(); // or nobody is reminded
         const QString bread = remind("create_reminder", {{"title", "Bread"}, {"notes", "Rye"}}).text;
@@ -267,16 +267,16 @@ TEST_F(Calendars, MoveARepeatingReminderToItsNextDate)
         const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/tasks/system";
         QDir().mkpath(folder);
         Files::write(folder + "/tasks.ics",
-            "BEGIN:VCALENDAR\nVERSION:2.0\nPRODID:x\nBEGIN:VTODO\nUID:rent\nSUMMARY:Rent\nDUE;VALUE=DATE:20261101\nRRULE:FREQ=MONTHLY\n"
-            "END:VTODO\nBEGIN:VTODO\nUID:bins\nSUMMARY:Bins\nDTSTART:20261022T070000Z\nDUE:20261022T080000Z\nRRULE:FREQ=WEEKLY;COUNT=2\n"
+            "BEGIN:VCALENDAR\nVERSION:2.0\nPRODID:x\nBEGIN:VTODO\nUID:rent\nSUMMARY:Rent\nDUE;VALUE=DATE:20241101\nRRULE:FREQ=MONTHLY\n"
+            "END:VTODO\nBEGIN:VTODO\nUID:bins\nSUMMARY:Bins\nDTSTART:20241024T070000Z\nDUE:20241024T080000Z\nRRULE:FREQ=WEEKLY;COUNT=2\n"
             "END:VTODO\nEND:VCALENDAR\n");
         const auto tickOff = [](const QString &id) {
             const QString text = remind("update_reminder", {{"id", "system-task-list/" + id}, {"done", true}}).text;
             return titles(text).value(0) + ' ' + line(text, "due");
         };
-        EXPECT_EQ(tickOff("rent"), "Rent Tue, Dec 1, 2026 (overdue)");
-        EXPECT_EQ(tickOff("bins"), "Bins Thu, Oct 29, 2026, 08:00 (overdue)");
-        EXPECT_EQ(tickOff("bins"), "Bins (done) Thu, Oct 29, 2026, 08:00"); // it was the last
+        EXPECT_EQ(tickOff("rent"), "Rent Sun, Dec 1, 2024 (overdue)");
+        EXPECT_EQ(tickOff("bins"), "Bins Thu, Oct 31, 2024, 08:00 (overdue)");
+        EXPECT_EQ(tickOff("bins"), "Bins (done) Thu, Oct 31, 2024, 08:00"); // it was the last
     });
 }
 

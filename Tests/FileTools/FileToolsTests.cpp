@@ -2,6 +2,7 @@
 #include "Platform/Programs/Programs.h"
 #include "Tools/ToolTest.h"
 
+#include <clocale>
 #include <random>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -44,6 +45,17 @@ TEST_F(FileTools, ReadAFileInWindows)
         EXPECT_TRUE(output.text.endsWith(end)) << qPrintable(output.text.right(100));
         EXPECT_EQ(output.summary, summary);
     }
+}
+
+// Archives from other systems bring names whose accents are characters of their own.
+TEST_F(FileTools, TakeNamesHoweverTheirAccentsAreWritten)
+{
+    write("Bu\u0308ro/U\u0308bung.TXT", "a");
+    EXPECT_EQ(call("read_file", {{"path", "Büro/Übung.TXT"}}).text, "     1\ta");
+    EXPECT_TRUE(call("write_file", {{"path", "Büro/Übung.TXT"}, {"content", "b"}}).succeeded);
+    EXPECT_EQ(Files::read(path("Bu\u0308ro/U\u0308bung.TXT")), "b");
+    EXPECT_EQ(QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 1);
+    EXPECT_EQ(call("find_files", {{"pattern", "übung*"}, {"path", "Büro"}}).summary, "1 file");
 }
 
 TEST_F(FileTools, RefuseWhatIsNoTextFile)
@@ -218,6 +230,11 @@ TEST_F(FileTools, FindFiles)
         EXPECT_EQ(output.text, text);
         EXPECT_EQ(output.summary, summary);
     }
+    write("LICENSE", "");
+    const std::string usual = std::setlocale(LC_CTYPE, nullptr);
+    std::setlocale(LC_CTYPE, "tr_TR.UTF-8"); // in which "i" isn't the small letter of "I"
+    EXPECT_EQ(call("find_files", {{"pattern", "license"}}).summary, "1 file");
+    std::setlocale(LC_CTYPE, usual.c_str());
     QFile::setPermissions(path("docs"), QFile::Permissions());
     asOrdinaryUser([&] { // nobody is told that a closed folder is empty
         EXPECT_EQ(call("find_files", {{"path", "docs"}}).text, "Error: " + folder + "/docs can't be read: Permission denied.");

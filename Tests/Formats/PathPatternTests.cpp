@@ -32,6 +32,7 @@ TEST(PathPattern, HoldsAPathAgainstAPattern)
         {"/w/?.txt", {"/w/a.txt", "/w/🌍.txt"}, {"/w/ab.txt", "/w/.txt"}},
         {"/w/{a,b}[c].*", {"/w/{a,b}[c].d"}, {"/w/ac.d", "/w/{a,b}[c]xd"}},
         {"a**/b", {"/w/ab", "/w/ac/d/b"}, {"/w/acb"}},
+        {"/w/Müller/**", {"/w/Mu\u0308ller/a"}, {"/w/Muller/a"}}, // as a folder from another system spells it
         {"*a*b*", {"/w/xaxbx"}, {"/w/a/b", "/w/" + QString(4000, 'a')}},
         {"~/Documents/**", {QDir::homePath() + "/Documents/a"}, {"~/Documents/a", "/Documents/a"}},
     };

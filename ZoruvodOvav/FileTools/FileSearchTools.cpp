@@ -12,7 +12,7 @@ FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolCo
 {
     const Json fields = FileTool::fields(input);
     const QString named = Text::trimmedOfSpaces(JsonObject::text(fields, "path").value_or(""));
-    const QString path = PathPattern::resolved(named.isEmpty() ? context.folder : named, context.folder);
+    const QString path = FileTool::place(named.isEmpty() ? context.folder : named, context.folder);
     if (::access(QFile::encodeName(path).constData(), R_OK) < 0) {
         const int error = errno;
         const QString shown = PathPattern::abbreviated(path);

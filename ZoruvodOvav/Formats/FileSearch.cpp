@@ -91,6 +91,20 @@ private:
     int looked_ = 0;
 };
 
+static bool isASCII(std::string_view text)
+{
+    return std::ranges::all_of(text, [](char byte) { return uchar(byte) < 0x80; });
+}
+
+// As names are compared: without capitals, and "ü" is one character. What the C library takes for a capital depends on the user's
+// language: in Turkish, "I" isn't that of "i".
+static QByteArray folded(const QByteArray &name)
+{
+    return isASCII({name.constData(), size_t(name.size())})
+        ? name.toLower()
+        : QString::fromUtf8(name).toCaseFolded().normalized(QString::NormalizationForm_C).toUtf8();
+}
+
 class FilePattern {
 public:
     explicit FilePattern(const QString &pattern)
@@ -98,7 +112,7 @@ public:
         QString text = Text::trimmedOfSpaces(pattern);
         while (text.startsWith("**/"))
             text.remove(0, 3);
-        pattern_ = QFile::encodeName(text);
+        pattern_ = folded(text.toUtf8());
     }
 
     bool matches(const char *path) const
@@ -113,7 +127,10 @@ public:
     }
 
 private:
-    static bool matches(const QByteArray &pattern, const char *text) { return ::fnmatch(pattern.constData(), text, FNM_CASEFOLD) == 0; }
+    static bool matches(const QByteArray &pattern, const char *text)
+    {
+        return ::fnmatch(pattern.constData(), folded(text).constData(), 0) == 0;
+    }
 
     QByteArray pattern_;
 };
@@ -193,11 +210,6 @@ public:
     }
 
 private:
-    static bool isASCII(std::string_view text)
-    {
-        return std::ranges::all_of(text, [](char byte) { return uchar(byte) < 0x80; });
-    }
-
     // The longest piece of the text that has no other forms than ASCII capitals.
     static QByteArray longestPiece(const QString &text)
     {

@@ -46,11 +46,17 @@ QString PathPattern::suggested(const QString &path)
     return Files::isAtOrIn(home(), folder) ? abbreviated(path) : abbreviated(folder) + "/**";
 }
 
+// "ü" is one character in some names and two in others, which nobody sees.
+static QString composed(const QString &name)
+{
+    return name.normalized(QString::NormalizationForm_C);
+}
+
 PathPattern::PathPattern(const QString &pattern)
 {
     static const std::pair<QString, Kind> signs[] = {
         {"**/", Kind::Folders}, {"**", Kind::Anything}, {"*", Kind::Name}, {"?", Kind::Letter}};
-    const QString expanded = withHome(pattern), whole = expanded.startsWith('/') ? expanded : "**/" + expanded;
+    const QString expanded = composed(withHome(pattern)), whole = expanded.startsWith('/') ? expanded : "**/" + expanded;
     whole_ = whole;
     for (qsizetype at = 0; at < whole.size();) {
         const QStringView rest = QStringView(whole).mid(at);
@@ -122,8 +128,9 @@ static Places afterAnything(const Places &before, QStringView path)
     return after;
 }
 
-bool PathPattern::matches(const QString &path) const
+bool PathPattern::matches(const QString &written) const
 {
+    const QString path = composed(written);
     if (!path.endsWith(ending_))
         return false;
     Places places{0};
@@ -160,7 +167,7 @@ bool PathPattern::meets(const QString &shellPattern) const
 {
     static const QRegularExpression bracket("\\[.*");
     const QStringList own = whole_.split('/', Qt::SkipEmptyParts);
-    QStringList names = shellPattern.split('/', Qt::SkipEmptyParts);
+    QStringList names = composed(shellPattern).split('/', Qt::SkipEmptyParts);
     for (QString &name : names)
         name.replace(bracket, "*");
     // Which parts of this pattern may follow after the names so far.

@@ -4,8 +4,10 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QStringDecoder>
+#include <algorithm>
 
 static constexpr qint64 largest = 10'000'000;
 
@@ -27,9 +29,27 @@ QString FileTool::summary(const QString &input)
     return isWhole ? PathPattern::abbreviated(PathPattern::resolved(*path, QDir::homePath())) : *path;
 }
 
+QString FileTool::place(const QString &named, const QString &folder)
+{
+    const auto isForeign = [](const QString &name) { return std::ranges::any_of(name, [](QChar letter) { return letter > '~'; }); };
+    const QString path = PathPattern::resolved(named, folder);
+    if (!isForeign(path) || QFileInfo::exists(path))
+        return path;
+    QString there;
+    for (const QString &name : path.split('/', Qt::SkipEmptyParts)) {
+        QString spelled = name;
+        if (isForeign(name) && !QFileInfo::exists(there + '/' + name))
+            for (const QString &other : QDir(there + '/').entryList(QDir::AllEntries | QDir::Hidden | QDir::System))
+                if (other.normalized(QString::NormalizationForm_C) == name.normalized(QString::NormalizationForm_C))
+                    spelled = other;
+        there += '/' + spelled;
+    }
+    return Files::resolved(there);
+}
+
 QString FileTool::path(const QString &input, const ToolContext &context)
 {
-    return PathPattern::resolved(JsonObject::text(fields(input), "path").value_or(""), context.folder);
+    return place(JsonObject::text(fields(input), "path").value_or(""), context.folder);
 }
 
 QString FileTool::judgedPath(const QString &input, const ToolContext &context)

@@ -12,6 +12,9 @@ Json fields(const QString &input);
 // The member "path" in one line, for people. Never fails.
 QString summary(const QString &input);
 
+// The place that a call names, as the disk spells it. Names with accents come in two forms that look the same: those from other systems
+// often have the accent as a character of its own, which no model writes.
+QString place(const QString &named, const QString &folder);
 // The file that the member "path" names; a relative one lies in the session's folder.
 QString path(const QString &input, const ToolContext &context);
 // The same once the call may run. Ends it when the path leads to another place by now than the one that was judged.
