@@ -213,8 +213,7 @@ void Conversation::update()
     transcript_.setRunning(isBusy());
     set_failure(!trouble_.isEmpty() ? trouble_ : chat_ ? chat_->failure() : QString());
     set_workingNote(noteOfWork());
-    const bool wasTurn = std::exchange(isTurn_, chat_ && chat_->isRunning());
-    if (wasTurn && !isTurn_ && !wasStopped())
+    if (std::exchange(isTurn_, chat_ && chat_->isRunning()) && !isTurn_)
         set_hasNews(true);
 }
 

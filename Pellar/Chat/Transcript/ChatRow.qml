@@ -27,7 +27,10 @@ Column {
         return drawing.item?.place?.(entry, block) ?? line
     }
 
-    Component.onCompleted: Qt.callLater(takePlace) // one that comes between two others isn't known to be there yet
+    Component.onCompleted: {
+        takePlace()
+        Qt.callLater(takePlace) // where it comes between two others, the view doesn't know of it yet
+    }
 
     function takePlace() {
         RowOrder.put(line, ListView.view?.itemAtIndex(index + 1) ?? null)
