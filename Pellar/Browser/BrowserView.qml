@@ -148,6 +148,7 @@ WindowFrame {
                 symbol: "wifi.exclamationmark"
                 title: "This Page Didn't Open"
                 words: view.tab ? view.tab.trouble : ""
+                onWordsChanged: if (words !== "") news.say(() => title + ", " + words)
                 PushButton { text: "Try Again"; onClicked: view.tab.reload() }
             }
             Notice {
@@ -157,6 +158,7 @@ WindowFrame {
                 title: "New Tab"
                 words: "Type an address in the bar above, or some words to search Google for them."
             }
+            Announcement { id: news }
             PageQuestionCard {
                 anchors.fill: parent
                 question: view.tab ? view.tab.question : undefined
