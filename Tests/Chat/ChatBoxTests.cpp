@@ -125,9 +125,9 @@ TEST(ChatBox, SendsNothingWhileAnInputMethodComposes)
 TEST(ChatBox, CompletesACommandBeforeItSendsIt)
 {
     ChatBox box;
-    std::atomic<int> asked = 0;
-    SlashCommands commands([&]() -> QList<SlashItem> {
-        ++asked;
+    const auto asked = std::make_shared<std::atomic<int>>(0); // the last answer may come when the test is over
+    SlashCommands commands([asked]() -> QList<SlashItem> {
+        ++*asked;
         return {{.name = "breakout", .detail = "Move this to a thread", .hint = "Its topic"}, {.name = "review", .kind = SlashItem::Skill}};
     });
     box.view()->setProperty("commands", QVariant::fromValue(&commands));
@@ -137,7 +137,7 @@ TEST(ChatBox, CompletesACommandBeforeItSendsIt)
     QTest::keyClick(&box.screen.window, Qt::Key_Up); // from the first to the last
     box.screen.type("\n");
     EXPECT_EQ(box.text(), "/review ");
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(*asked, 1);
     box.screen.type("this\n");
     ASSERT_EQ(box.sent.size(), 1);
     EXPECT_EQ(box.sent[0][0], "/review this");

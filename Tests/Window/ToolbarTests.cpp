@@ -1,6 +1,5 @@
 #include "Screen.h"
 
-#include <QEventLoop>
 #include <QTimer>
 
 // The main window, with its toolbar on screen.
@@ -68,8 +67,8 @@ TEST_F(ToolbarTest, EndsTheProgramOnceTheUserIsSure)
     ASSERT_TRUE(shows("Quit App"));
     screen.press("Quit App");
     ASSERT_TRUE(shows("Quit"));
-    QEventLoop program;
+    const QObject patience;
     QTimer::singleShot(0, [&] { screen.press("Quit"); });
-    QTimer::singleShot(5000, &program, [&] { program.exit(1); });
-    EXPECT_EQ(program.exec(), 0);
+    QTimer::singleShot(5000, &patience, [] { QCoreApplication::exit(1); });
+    EXPECT_EQ(QCoreApplication::exec(), 0); // no loop of events would run after this test but for the program's own
 }
