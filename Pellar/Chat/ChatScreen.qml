@@ -29,6 +29,8 @@ FocusScope {
     readonly property int slide: chat.made.artifact !== undefined ? 1 : 0 // that of a made thing slides over the chat
     readonly property string lastMade: chat.made.last?.id ?? ""
 
+    function takeKeyboard() { box.takeKeyboard() }
+
     // Brings an entry to the top of the transcript.
     function show(entry: int) {
         tab = ChatToolbar.Chat

@@ -140,6 +140,11 @@ Item {
                 readonly property bool isQuickStart: here.area === SidebarArea.Home && here.place === WorkspacePlace.QuickStart
                 readonly property bool isTools: here.area === SidebarArea.Tools
 
+                function takeKeyboard() {
+                    const page = here.area === SidebarArea.Personnel ? staff : here.area === SidebarArea.Projects ? projects : null
+                    page?.takeKeyboard()
+                }
+
                 // These two keep what was begun in them.
                 Resident {
                     isShown: middle.isHome
@@ -192,6 +197,7 @@ Item {
                     SidebarSurface {
                         anchors.fill: parent
                         PersonnelView {
+                            id: staff
                             anchors.fill: parent
                             focus: true
                             personnel: here.personnel
@@ -209,6 +215,7 @@ Item {
                     SidebarSurface {
                         anchors.fill: parent
                         ProjectsView {
+                            id: projects
                             anchors.fill: parent
                             focus: true
                             personnel: here.personnel
@@ -258,7 +265,7 @@ Item {
             WorkspaceDock { id: dock; isHidden: here.isDockHidden; edgeBelow: 10; onChose: isHidden => here.isDockHidden = isHidden }
         }
 
-        ToolbarPanelHost { anchors { fill: parent; topMargin: 36 } window: here; navigation: navigation; toolbar: toolbar; covered: columns }
+        ToolbarPanelHost { anchors { fill: parent; topMargin: 36 } window: here; navigation: navigation; toolbar: toolbar; covered: columns; onAnswered: middle.takeKeyboard() }
     }
 
     WindowSheet {

@@ -1,4 +1,8 @@
+#include "Platform/DataFolder.h"
+#include "Providers/Local.h"
 #include "Screen.h"
+#include "Sessions/Saved/SessionStore.h"
+#include "Window/WorkspaceState.h"
 
 #include <QTimer>
 
@@ -45,6 +49,30 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(before->property("visualFocus").toBool());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));
+}
+
+TEST_F(ToolbarTest, HandsTheKeyboardToTheChatThatIsAskedFor)
+{
+    auto *state = screen.window.rootObject()->findChild<WorkspaceState *>();
+    const Workspace bakery = Workspaces::create("Bakery", "bakery", "", "", DataFolder::path()), first = state->workspaces()->current();
+    Workspaces::within(bakery, [] {
+        Agents::create({.name = "Ben", .handle = "ben", .brain = Local::placeholder()}, Agents::folder());
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        SessionStore().save({.info = {.id = "bread", .title = "Bread", .agent = "ben", .providerName = "local", .model = "placeholder", .created = now, .updated = now}});
+    });
+    state->workspaces()->makeCurrent(bakery);
+    // The second time the chat is there already, and the keyboard elsewhere.
+    for (int times = 0; times < 2; ++times) {
+        screen.named("Activity")->forceActiveFocus(Qt::TabFocusReason);
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        ASSERT_TRUE(shows("Bread, with Ben"));
+        screen.named("Bread, with Ben")->forceActiveFocus(Qt::TabFocusReason);
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Reply") && screen.named("Reply")->hasActiveFocus(); }));
+    }
+    state->workspaces()->makeCurrent(first);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Reply"); }));
+    QTest::qWait(100); // its page goes before the application does
 }
 
 TEST_F(ToolbarTest, LetsNothingLightUpBelowAnOpenPanel)

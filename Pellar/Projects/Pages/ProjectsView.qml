@@ -19,7 +19,10 @@ Item {
     signal wantsMembers()
     signal edited(string project)
 
+    function takeKeyboard() { chosenPage.itemAt(0).item?.takeKeyboard?.() } // the chat that is shown, if one is
+
     Repeater {
+        id: chosenPage
         model: [view.threads.chosen]
         delegate: Loader {
             required property string modelData

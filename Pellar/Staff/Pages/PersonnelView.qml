@@ -19,7 +19,10 @@ Item {
     signal wantsTeam()
     signal edited(var who)
 
+    function takeKeyboard() { chosenPage.itemAt(0).item?.takeKeyboard?.() } // the chat that is shown, if one is
+
     Repeater {
+        id: chosenPage
         model: [view.shown]
         delegate: Loader {
             required property string modelData

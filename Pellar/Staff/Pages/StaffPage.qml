@@ -21,6 +21,7 @@ Item {
     signal added()
     signal dismissed()
 
+    function takeKeyboard() { screens.itemAt(0)?.takeKeyboard() }
     onTabsChanged: ownTabs = ownTabs ?? tabs
 
     ProfileTabs {
@@ -42,6 +43,7 @@ Item {
         focus: true
         sourceComponent: !chat ? page.profile : page.canTalk ? undefined : page.notice
         Repeater { // each chat has a screen of its own
+            id: screens
             model: body.chat && page.canTalk ? [body.chat] : []
             delegate: ChatScreen {
                 required property Conversation modelData

@@ -23,6 +23,14 @@ Item {
     property int shown: ToolbarPanel.None // stays until the card has gone
     property real way: isOpen ? 1 : 0
 
+    signal answered() // something that was asked for in a panel, which has closed
+
+    function answer(summon: var) {
+        navigation.answer(summon)
+        if (!isOpen)
+            answered()
+    }
+
     onChosenChanged: if (chosen !== ToolbarPanel.None) shown = chosen
     onWayChanged: if (way === 0) shown = ToolbarPanel.None
     Behavior on way { Fade { response: Motion.isReduced ? 0 : Motion.panel } }
@@ -99,7 +107,7 @@ Item {
             serversRunning: host.toolbar.counts.serversRunning
             modelRevision: CloudAccount.modelRevision
             places: host.navigation.listings
-            onAsked: summon => host.navigation.answer(summon)
+            onAsked: summon => host.answer(summon)
             onWanted: kind => host.navigation.list(kind)
         }
     }
@@ -109,12 +117,12 @@ Item {
             page: parent.page
             isShown: parent.isShown
             chats: host.window.activeChats
-            onAsked: summon => host.navigation.answer(summon)
+            onAsked: summon => host.answer(summon)
         }
     }
     Component {
         id: inbox
-        ToolbarInbox { page: parent.page; isShown: parent.isShown; inbox: host.window.inbox; onAsked: summon => host.navigation.answer(summon) }
+        ToolbarInbox { page: parent.page; isShown: parent.isShown; inbox: host.window.inbox; onAsked: summon => host.answer(summon) }
     }
     Component {
         id: models
