@@ -41,6 +41,8 @@ TEST(Schedule, FindsTheNextRunInItsZone)
     EXPECT_EQ(once.upcoming(3, moment("2026-01-01T00:00:00Z")).size(), 1);
     EXPECT_EQ(once.next(moment("2026-12-01T08:00:00Z")), std::nullopt);
     EXPECT_EQ(once.smallestGap(60, moment("2026-01-01T00:00:00Z")), std::nullopt);
+    // In that night 2:30 comes twice.
+    EXPECT_EQ(scheduleFor("30 2 * * *").smallestGap(4, moment("2026-10-23T12:00:00Z")), std::chrono::hours(24));
     EXPECT_EQ(scheduleFor("0,20 9,10 * * *").smallestGap(60, moment("2026-01-01T00:00:00Z")), std::chrono::minutes(20));
 }
 
