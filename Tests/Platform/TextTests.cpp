@@ -1,6 +1,7 @@
 #include "Platform/Text.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 TEST(Text, CutsBetweenCharactersAsPeopleCountThem)
 {
@@ -33,16 +34,19 @@ TEST(Text, SaysListsAndTimesInWords)
     EXPECT_TRUE(Text::isBefore("file 9", "File 10"));
 }
 
-TEST(Text, WritesTimesInTheUsersFormats)
+TEST(Text, FollowsTheUsersFormatsAndOrder)
 {
     const QByteArray usual = qgetenv("LC_ALL");
     qunsetenv("LC_ALL");
     qputenv("LC_NUMERIC", "en_US.UTF-8");
     qputenv("LC_TIME", "de_DE.UTF-8");
+    qputenv("LC_COLLATE", "sv_SE.UTF-8");
     const QDateTime time({2026, 3, 4}, {14, 5});
     EXPECT_EQ(Text::partsOfTime(time, "jmm"), "14:05");
     EXPECT_EQ(Text::partsOfTime(time, "MMMd"), "4. März");
+    std::thread([] { EXPECT_TRUE(Text::isBefore("Zoe", "Örjan")); }).join(); // each thread looks once
     qunsetenv("LC_NUMERIC");
     qunsetenv("LC_TIME");
+    qunsetenv("LC_COLLATE");
     qputenv("LC_ALL", usual);
 }

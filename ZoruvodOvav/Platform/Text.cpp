@@ -153,11 +153,20 @@ QString Text::orList(const QStringList &items)
     return list(items, ULISTFMT_TYPE_OR);
 }
 
+// The user's own for "LC_TIME" or the like: the name of a `QLocale` is that of the one for numbers.
+static icu::Locale usersLocale(const char *category)
+{
+    for (const char *name : {"LC_ALL", category, "LANG"})
+        if (const QString locale = qEnvironmentVariable(name); !locale.isEmpty())
+            return icu::Locale(QLocale(locale).name().toLatin1());
+    return icu::Locale("C");
+}
+
 bool Text::isBefore(const QString &left, const QString &right)
 {
     thread_local const std::unique_ptr<icu::Collator> collator = [] {
         UErrorCode status = U_ZERO_ERROR;
-        std::unique_ptr<icu::Collator> made(icu::Collator::createInstance(icu::Locale::getUS(), status));
+        std::unique_ptr<icu::Collator> made(icu::Collator::createInstance(usersLocale("LC_COLLATE"), status));
         made->setAttribute(UCOL_NUMERIC_COLLATION, UCOL_ON, status);
         made->setStrength(icu::Collator::SECONDARY);
         return made;
@@ -246,15 +255,6 @@ QString Text::relativeTime(std::chrono::seconds length, Width width)
     return fromICU(text);
 }
 
-// The one for times: the name of the user's `QLocale` is that of the one for numbers.
-static icu::Locale usersLocale()
-{
-    for (const char *name : {"LC_ALL", "LC_TIME", "LANG"})
-        if (const QString locale = qEnvironmentVariable(name); !locale.isEmpty())
-            return icu::Locale(QLocale(locale).name().toLatin1());
-    return icu::Locale("C");
-}
-
 static QString formatted(const QDateTime &time, icu::DateFormat &format)
 {
     format.adoptTimeZone(icu::TimeZone::createTimeZone(toICU(QString::fromLatin1(time.timeZone().id()))));
@@ -267,13 +267,13 @@ QString Text::dateAndTime(const QDateTime &time, Width width)
     using Format = icu::DateFormat;
     const bool isWide = width == Width::Wide;
     const std::unique_ptr<Format> format(
-        Format::createDateTimeInstance(isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, usersLocale()));
+        Format::createDateTimeInstance(isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, usersLocale("LC_TIME")));
     return formatted(time, *format);
 }
 
 QString Text::partsOfTime(const QDateTime &time, const char *parts)
 {
     UErrorCode status = U_ZERO_ERROR;
-    const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createInstanceForSkeleton(parts, usersLocale(), status));
+    const std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createInstanceForSkeleton(parts, usersLocale("LC_TIME"), status));
     return formatted(time, *format);
 }
