@@ -217,6 +217,10 @@ void ResearchDesk::setChat(Conversation *chat)
 // The same chat may be open in other windows, too. One that asks there is shown here, so that it can be answered here.
 void ResearchDesk::heed()
 {
+    // One that made room for another may have a turn that is still to come, in which it asks, too.
+    for (Conversation *chat : findChildren<Conversation *>(Qt::FindDirectChildrenOnly))
+        if (!chats_.values().contains(chat) && !chat->isAtWork())
+            chat->deleteLater();
     bool isAtWork = false, isAsking = false;
     Conversation *asksElsewhere = nullptr;
     for (Conversation *chat : OpenChats::shared().in(workspace_.handle)) {
@@ -233,9 +237,6 @@ void ResearchDesk::heed()
     set_isAsking(isAsking);
     if (!asksElsewhere || !research() || !chat_->approvals()->pending().isEmpty())
         return;
-    Conversation *before = chat_;
     hold(chosen(), asksElsewhere);
     setChat(asksElsewhere);
-    if (before->parent() == this)
-        before->deleteLater();
 }

@@ -156,12 +156,31 @@ TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
     EXPECT_EQ(desk.chat()->place(), (InboxPlace{InboxPlace::Kind::AgentMain, "ada"}));
 
     // The user goes on with it in another window. What is asked there can be answered here, too.
+    std::atomic<bool> isCalled = false, mayAsk = false;
     Tools::handOver({std::make_shared<PlayedTool>(
         "run_terminal_command", "Terminal",
         [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; },
-        [](const QString &) { return PlayedTool::forCommand("make"); })});
+        [&](const QString &) {
+            isCalled = true;
+            while (!mayAsk)
+                sleepFor(std::chrono::milliseconds(5));
+            return PlayedTool::forCommand("make");
+        })});
     const std::unique_ptr<Conversation> other = within([&] { return std::make_unique<Conversation>(AgentsMainChat{ada}); });
     other->send("run it");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isCalled.load(); }, 20000));
+    const QPointer<Conversation> own = desk.chat();
+    own->send("run it once more"); // it waits for its turn
+    mayAsk = true;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isAsking(); }, 20000));
+    EXPECT_EQ(desk.chat(), other.get());
+    other->answer(other->approvals()->pending().first().id, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return own && !own->approvals()->pending().isEmpty(); }, 20000));
+    EXPECT_EQ(desk.chat(), own);
+    own->answer(own->approvals()->pending().first().id, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !own->isAtWork(); }, 20000));
+
+    other->send("run it again");
     ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isAsking(); }, 20000));
     EXPECT_EQ(desk.chat(), other.get());
     other->close();
