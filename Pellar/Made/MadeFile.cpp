@@ -146,9 +146,16 @@ MadeFiles::ByEntry MadeFiles::byEntry(const QList<LiveItem> &entries, const QStr
             if (QFileInfo::exists(version.copy))
                 kept.append({places.of(version.file, {}), version.copy});
         const QString own = *step.succeeded ? madeBy(step, folder, places) : QString();
-        const auto ownCopy = std::ranges::find(kept, own, &KeptVersion::file);
-        if (!own.isEmpty() && (ownCopy != kept.end() || QFileInfo::exists(own)))
-            add(step, own, ownCopy == kept.end() ? QString() : ownCopy->copy, false);
+        QStringList copies; // of the file that the step wrote: what it found there, if that was new, and what it made of it
+        for (const KeptVersion &version : kept)
+            if (!own.isEmpty() && version.file == own)
+                copies.append(version.copy);
+        for (const QString &copy : copies.mid(0, copies.size() - 1)) {
+            add(step, own, copy, true);
+            makes.last().made.isWrittenOver = true;
+        }
+        if (!own.isEmpty() && (!copies.isEmpty() || QFileInfo::exists(own)))
+            add(step, own, copies.value(copies.size() - 1), false);
         for (const KeptVersion &version : kept)
             if (!version.file.isEmpty() && version.file != own)
                 add(step, version.file, version.copy, true);

@@ -58,6 +58,7 @@ struct MadeByStep {
 public:
     MadeShelf::Value shelf() const;
     bool isFound = false; // the step didn't name it: it was noticed because it had changed
+    bool isWrittenOver = false; // the step found it so, as somebody else had left it
     bool operator==(const MadeByStep &) const = default;
 };
 

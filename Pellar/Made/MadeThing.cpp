@@ -40,7 +40,7 @@ QList<MadeThing> MadeThing::of(const ChatMade &made, const QList<Artifact> &know
                 things.append(*finished);
     for (const ChatMade::Item &item : made.items)
         if (std::ranges::find(things, item.file.path, &MadeThing::id) == things.end())
-            things.append({.id = item.file.path,
+            things.append({.id = item.isWrittenOver ? item.file.copy : item.file.path,
                 .file = item.file,
                 .tool = item.tool,
                 .title = item.file.name(),

@@ -10,6 +10,7 @@ public:
         MadeFile file;
         QString tool; // the label of the one that made it
         QString summary; // what the tool said
+        bool isWrittenOver = false; // what somebody else had made of the file before
         bool operator==(const Item &) const = default;
     };
     FIELD(int, id) // of the step that made the first
@@ -23,7 +24,7 @@ public:
 // One made thing as a chat shows it: a file, or the finished piece of a creation.
 struct MadeThing {
     Q_GADGET
-    FIELD(QString, id) // where its file lies
+    FIELD(QString, id) // where its file lies, or the copy of what was written over
     FIELD(MadeFile, file)
     FIELD(QString, tool) // empty for a piece of a creation
     FIELD(QString, title)

@@ -78,19 +78,21 @@ TEST(ChatTurns, ShowWhatWasMadeBelowTheActivity)
     };
     QList<LiveItem> turn{{.id = 1, .kind = LiveItem::Prompt}, step(2, "Write", ""), step(3, "Image", ""), step(4, "Write", ""),
         step(5, "Image", ""), {.id = 6, .kind = LiveItem::Reply}};
-    const ChatTurns::Files files{
-        .made = {{2, made("/a.png", "Write")}, {3, made("/b.png", "Image")}, {4, made("/c.md", "Write")}, {5, made("/b.png", "Image")}}};
+    MadeByStep mine{.file = {.path = "/c.md", .kind = MadeFileKind::Document, .copy = "/kept/c.md"}, .tool = "Write"};
+    mine.isWrittenOver = true;
+    const ChatTurns::Files files{.made = {{2, made("/a.png", "Write")}, {3, made("/b.png", "Image")},
+                                     {4, QList{mine} + made("/c.md", "Write")}, {5, made("/b.png", "Image") + made("/c.md", "Edit")}}};
     const auto shown = [&](const QStringList &creations) {
         const QList<ChatLine> lines = ChatTurns::lines(turn, false, files, creations);
         const auto *made = lines.size() == 4 ? std::get_if<ChatMade>(&lines[2].shown) : nullptr;
         QStringList paths;
         for (const ChatMade::Item &item : made ? made->items : QList<ChatMade::Item>())
-            paths.append(item.file.path);
+            paths.append(item.file.content());
         return made ? QString("%1: ").arg(made->id) + (paths + made->creations).join(' ') : QString();
     };
-    EXPECT_EQ(shown({}), "2: /a.png /c.md /b.png");
+    EXPECT_EQ(shown({}), "2: /a.png /kept/c.md /b.png /c.md");
     turn[4] = step(5, "Stage", "shop"); // now the picture that was written is a part of the shop
-    EXPECT_EQ(shown({"shop"}), "4: /c.md /b.png shop");
+    EXPECT_EQ(shown({"shop"}), "4: /kept/c.md /b.png /c.md shop");
     EXPECT_EQ(
         ChatTurns::creations({step(1, "Stage", "shop"), step(2, "Create", ""), step(3, "Stage", "two words"), step(4, "Stage", "shop")}),
         (QStringList{"shop", "sea"}));

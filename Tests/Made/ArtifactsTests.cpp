@@ -109,9 +109,12 @@ TEST_F(ArtifactsTest, StandInAChatWithWhatBelongsToThem)
     };
     const QList<Artifact> known{
         creation("tides", "Tides", ""), creation("moon", "Moon", "Stage 1 of 2: write"), creation("sun", "Sun", "")};
-    const QList<MadeThing> things = MadeThing::of(
-        {.items = {{file("/made/tides/report.pdf"), "Write"}, {file("/a.png"), "Image", "/a.png"}}, .creations = {"moon", "tides"}}, known);
-    ASSERT_EQ(things.size(), 2);
+    const QList<MadeThing> things =
+        MadeThing::of({.items = {{file("/made/tides/report.pdf"), "Write"}, {file("/a.png"), "Image", "/a.png"},
+                           {{.path = "/b.md", .copy = "/kept/b.md"}, "Write", "", true}, {file("/b.md"), "Write"}},
+                          .creations = {"moon", "tides"}},
+            known);
+    ASSERT_EQ(things.size(), 4); // with what the user had made of a file
     EXPECT_EQ(things[0].caption, "Report · Finished");
     EXPECT_EQ(things[1].caption, "Image");
     EXPECT_EQ(MadeThing::leading(things), things[0]);

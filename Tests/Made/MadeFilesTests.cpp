@@ -41,7 +41,8 @@ protected:
 
 TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
 {
-    for (const char *name : {"a.png", "kept/1.png", "kept/2.png", "kept/note.md", "kept/gone.mp3"})
+    for (const char *name :
+        {"a.png", "kept/1.png", "kept/2.png", "kept/note.md", "kept/gone.mp3", "list.md", "kept/hand.md", "kept/list.md"})
         write(name, name);
     const auto kept = [&](const QString &file, const QString &copy) { return KeptVersion{at(file), at("kept/" + copy)}; };
     const QString picture = at("a.png") + " · 1024 × 1024 · 12 tokens";
@@ -52,12 +53,16 @@ TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
         step("Edit", "a.png", {kept("a.png", "2.png")}),
         step("Music", at("gone.mp3"), {kept("gone.mp3", "gone.mp3")}),
         step("Speech", at("never.mp3")),
+        step("Write", "list.md", {kept("list.md", "note.md")}),
+        step("Write", "list.md", {kept("list.md", "hand.md"), kept("list.md", "list.md")}), // the user had changed it
     };
     EXPECT_EQ(shown(entries),
-        (QStringList{"2: a.png 1.png Version 2 of 3", "3: note.md note.md", "4: a.png Version 3 of 3", "5: gone.mp3 gone.mp3"}));
+        (QStringList{"2: a.png 1.png Version 2 of 3", "3: note.md note.md", "4: a.png Version 3 of 3", "5: gone.mp3 gone.mp3",
+            "7: list.md note.md Version 1 of 3", "8: list.md hand.md Version 2 of 3", "8: list.md Version 3 of 3"}));
     const QList<MadeByStep> latest = MadeFiles::latest(entries, folder.path());
-    ASSERT_EQ(latest.size(), 1);
-    EXPECT_EQ(latest[0].id, 4);
+    ASSERT_EQ(latest.size(), 2);
+    EXPECT_EQ(latest[0].id, 8);
+    EXPECT_EQ(latest[1].id, 4);
 }
 
 TEST_F(MadeFilesTest, AreLentAsCopiesForAMonth)

@@ -32,6 +32,22 @@ TEST(FileVersions, KeepsWhatToolsMadeOfAFile)
     EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 3); // with the index
 }
 
+TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
+{
+    const QTemporaryDir place;
+    const QString work = Files::resolved(place.path()), file = work + "/list.md";
+    FileVersions versions(work + "/versions");
+    EXPECT_EQ(versions.found("Write", "list.md", work), std::nullopt);
+    Files::write(file, "by an agent");
+    versions.kept("Write", "list.md", {.text = "", .summary = "1 line"}, work);
+    EXPECT_EQ(versions.found("Edit", "list.md", work), std::nullopt); // there is a copy
+    Files::write(file, "by hand");
+    EXPECT_EQ(versions.found("Read", "list.md", work), std::nullopt);
+    const std::optional<KeptVersion> found = versions.found("Write", "list.md", work);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(Files::read(found->copy), "by hand");
+}
+
 TEST(KeptVersion, ComesBackFromASummary)
 {
     const QList<KeptVersion> versions{{"/a|b>c]/ü %.md", "/v/1.md"}, {"/b", "/v/2"}};

@@ -59,6 +59,32 @@ bool FileVersions::keeps(const QString &path)
     return FileMakers::isDocument(path) || mediaEndings.contains(QFileInfo(path).suffix().toLower());
 }
 
+std::optional<KeptVersion> FileVersions::found(const QString &label, const QString &input, const QString &folder)
+{
+    const QString file = FileMakers::writes(label) ? PathPattern::resolved(input.trimmed(), folder) : "";
+    if (!keeps(file))
+        return {};
+    return gate_.run([&] {
+        const Last before = (files_ ? *files_ : readIndex()).value(file);
+        const std::optional<Last> now = look(file, before);
+        return now && now->copy != before.copy ? std::optional(KeptVersion{file, folder_ + '/' + now->copy}) : std::nullopt;
+    });
+}
+
+// The file as it is now, copied if it has changed. Nothing when there is none that could be.
+std::optional<FileVersions::Last> FileVersions::look(const QString &path, const Last &before) const
+{
+    const QFileInfo info(path);
+    const std::optional<Files::Stamp> stamp = Files::stamp(path);
+    if (!stamp || !info.isFile() || info.isSymLink() || stamp->size > largestKept)
+        return {};
+    const Last now{.copy = before.copy, .modified = stamp->modified / 1e9, .size = stamp->size};
+    if (now == before)
+        return now;
+    const std::optional<QString> copy = copied(path);
+    return copy ? std::optional(Last{*copy, now.modified, now.size}) : std::nullopt;
+}
+
 QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder)
 {
     QString target;
@@ -85,20 +111,12 @@ QList<KeptVersion> FileVersions::passed(const QString &target)
 
     QList<KeptVersion> versions;
     for (const QString &path : paths) {
-        const QFileInfo info(path);
-        const std::optional<Files::Stamp> stamp = Files::stamp(path);
-        if (!stamp || !info.isFile() || info.isSymLink() || stamp->size > largestKept)
+        const std::optional<Last> now = look(path, before.value(path));
+        if (!now)
             continue;
-        Last last{.copy = before.value(path).copy, .modified = stamp->modified / 1e9, .size = stamp->size};
-        if (before.value(path) != last) {
-            const std::optional<QString> copy = copied(path);
-            if (!copy)
-                continue;
-            last.copy = *copy;
-            files_->insert(path, last);
-        }
-        if (path == target || last.copy != before.value(path).copy)
-            versions.append({path, folder_ + '/' + last.copy});
+        files_->insert(path, *now);
+        if (path == target || now->copy != before.value(path).copy)
+            versions.append({path, folder_ + '/' + now->copy});
     }
     if (isFirst || *files_ != before)
         writeIndex();

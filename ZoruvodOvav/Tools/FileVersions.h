@@ -29,6 +29,9 @@ public:
 
     const QString &folder() const { return folder_; }
 
+    // What a call is about to write over, when no copy of it is kept yet: the user, or another program, has written it since.
+    std::optional<KeptVersion> found(const QString &label, const QString &input, const QString &folder);
+
     // Looks at all files that were ever kept, and copies those that changed. `label` and `input` are the call's tool and what its
     // summary says. Reads and hashes whole files: never on the main thread.
     QList<KeptVersion> kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder);
@@ -44,6 +47,7 @@ private:
 
     Index readIndex() const;
     void writeIndex() const;
+    std::optional<Last> look(const QString &path, const Last &before) const;
     std::optional<QString> copied(const QString &path) const;
     QList<KeptVersion> passed(const QString &target);
 

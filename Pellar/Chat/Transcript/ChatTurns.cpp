@@ -45,7 +45,7 @@ QStringList ChatTurns::creations(const QList<LiveItem> &entries)
     return creations;
 }
 
-// What the turn made, each file once, as it was made last.
+// What the turn made, each file once, as it was made last, and what the user had made of it if that was written over.
 static std::optional<ChatMade> madeIn(const QList<LiveItem> &turn, const ChatTurns::Files &files, const QStringList &creations)
 {
     const bool hasCreations = !ChatTurns::creations(turn).isEmpty();
@@ -55,13 +55,14 @@ static std::optional<ChatMade> madeIn(const QList<LiveItem> &turn, const ChatTur
         for (const MadeByStep &each : files.made.value(step.id)) {
             if (hasCreations && each.file.kind == MadeFileKind::Picture && FileMakers::writes(each.tool))
                 continue; // it belongs to the creation
-            const auto same = std::ranges::find_if(all.items, [&](const ChatMade::Item &item) { return item.file.path == each.file.path; });
+            const auto same = std::ranges::find_if(
+                all.items, [&](const ChatMade::Item &item) { return item.file.path == each.file.path && !item.isWrittenOver; });
             if (same != all.items.end()) {
                 steps.removeAt(same - all.items.begin());
                 all.items.erase(same);
             }
             steps.append(step.id);
-            all.items.append({each.file, each.tool, step.summary.value_or("")});
+            all.items.append({each.file, each.tool, step.summary.value_or(""), each.isWrittenOver});
         }
     if (all.items.isEmpty() && creations.isEmpty())
         return {};

@@ -118,9 +118,11 @@ static ToolResult runAlone(const ToolCall &call, const ToolContext &context, con
 {
     const auto [name, input] = shown(call);
     onEvent({AgentEvent::ToolCall{name, input}});
+    const std::optional<KeptVersion> found = context.versions ? context.versions->found(name, input, context.folder) : std::nullopt;
     const ToolOutput output = runCall(call, context);
-    const QList<KeptVersion> versions =
-        context.versions ? context.versions->kept(name, input, output, context.folder) : QList<KeptVersion>();
+    QList<KeptVersion> versions = context.versions ? context.versions->kept(name, input, output, context.folder) : QList<KeptVersion>();
+    if (found && output.succeeded && !versions.contains(*found))
+        versions.prepend(*found);
     onEvent({AgentEvent::ToolResult{name, input, KeptVersion::marked(output.summary, versions), output.succeeded, output.text, call}});
     return result(call, output);
 }
