@@ -91,7 +91,7 @@ TEST(Schedule, IsReadOutAsASentence)
     };
     for (const auto &[cron, sentence] : cases)
         EXPECT_EQ(Schedule::read(cron, QTimeZone::systemTimeZone()).inWords(), sentence);
-    EXPECT_EQ(Schedule::single(moment("2026-12-01T00:00:00Z"), QTimeZone("Asia/Tokyo")).inWords(),
-        "Once, on December 1, 2026 at 9:00 AM (Asia/Tokyo)");
+    EXPECT_EQ(Schedule::single(moment("2026-12-01T00:00:00Z"), QTimeZone("Asia/Dili")).inWords(),
+        "Once, on December 1, 2026 at 9:00 AM (Asia/Dili)");
     EXPECT_EQ(Schedule().inWords(), "Never");
 }

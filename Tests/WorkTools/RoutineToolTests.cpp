@@ -44,9 +44,9 @@ TEST_F(RoutineTools, MakeAndChangeRoutines)
 {
     EXPECT_EQ(manage({{"action", "list"}}).text, "There are no routines in this workspace.");
     const ToolOutput made = manage({{"action", "create"}, {"name", "Morning brief"}, {"prompt", "What's on?"}, {"schedule", "0 8 * * 1-5"},
-        {"timezone", "Asia/Tokyo"}, {"agent", "@@REXONA"}, {"missed", "skip"}, {"limit", 0}});
+        {"timezone", "Asia/Dili"}, {"agent", "@@REXONA"}, {"missed", "skip"}, {"limit", 0}});
     EXPECT_TRUE(made.text.startsWith("Made the routine.\n\nMorning brief (morning-brief)\nDone by @rexona · made by you and @rex\nEvery "
-                                     "weekday at 8:00 AM (Asia/Tokyo) · next: "))
+                                     "weekday at 8:00 AM (Asia/Dili) · next: "))
         << made.text.toStdString();
     EXPECT_TRUE(made.text.endsWith("\nA run may take 1 minutes; a missed one is skipped.\nWhat's on?"));
 
