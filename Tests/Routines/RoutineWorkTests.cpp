@@ -2,8 +2,6 @@
 #include "Routines/RoutineWork.h"
 #include "Sessions/Sessions.h"
 
-#include <QTest>
-
 using Verdict = RoutineJudgement::Verdict;
 using Outcome = RoutineRun::Outcome;
 
@@ -147,7 +145,9 @@ TEST_F(RoutineWorkTest, LeavesNoTraceWhenItsWorkspaceOrAgentGoes)
 {
     for (const QString &folder : {place.folder, place.folder + "/agents/ada"}) {
         Task run([work = work("A slow report")] { return work.run(); });
-        QTest::qSleep(300);
+        const QDir chats(place.folder + "/sessions");
+        for (int looks = 0; looks < 1000 && chats.entryList({"*.turn"}).isEmpty(); ++looks) // the journal of its turn
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
         RunningWork::end(folder);
         EXPECT_FALSE(run.get());
         EXPECT_EQ(within([] { return SessionStore().list().size(); }), 0);

@@ -8,8 +8,6 @@
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/SessionConversations.h"
 
-#include <QTest>
-
 // Ada's session turns to Bo and Cy.
 class Conversations : public Sessions {
 protected:
@@ -111,8 +109,10 @@ TEST_F(Conversations, CarryOnOnlyTheAgentsOwnThreads)
 TEST_F(Conversations, EndWithTheAgentThatWasAsked)
 {
     SessionConversations ours(conversations({"ada"}));
+    const auto heard = std::make_shared<Channel<AgentEvent>>();
+    context.report = [heard](const AgentEvent &event) { heard->send(event); };
     Task asking([&] { return result([&] { return ours.ask("bo", "A slow report", {}, context); }); });
-    QTest::qSleep(300);
+    heard->receive();
     RunningWork::end(place.folder + "/agents/bo");
     EXPECT_EQ(asking.get(), "@bo was removed while it worked on this.");
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
