@@ -32,7 +32,7 @@ TEST_F(PictureTools, DrawAndChangeWhatIsAsked)
     EXPECT_EQ(vendors.book()[1].model, "gpt-image-2.6-sunburst");
     EXPECT_EQ(vendors.book()[1].prompt, "The red marks on the markup layer show where: Make it red");
     EXPECT_EQ(ImageMarkup::size(contents("art/red.png")), QSize(1536, 1024));
-    const QByteArray &sent = vendors.book()[1].body;
+    const QByteArray sent = vendors.book()[1].body;
     EXPECT_TRUE(sent.contains("sample.png") && sent.indexOf("fox.png") < sent.indexOf("sample.png")); // the first one is changed
 
     const ToolOutput shapes = awaited([&] { return call("generate_image", {{"prompt", "A logo"}, {"file", "logo"}, {"format", "svg"}}); });
