@@ -43,7 +43,8 @@ TEST(ShellSyntax, SplitsACommandIntoItsWords)
         {"echo \"a b\" 'c*' a\\ b '' \"\\a\\$\"", {{{"echo"}, {"a b"}, {"c*"}, {"a b"}, {""}, {"\\a$"}}}},
         {"rm *.txt $USER", {{{"rm"}, {.text = "*.txt", .isPattern = true}, {.text = "$USER", .isUnknown = true}}}},
         {"cat ${HOME}/x \"$HOME\"/y $HOMES", {{{"cat"}, {"/none/u/x"}, {"/none/u/y"}, {.text = "$HOMES", .isUnknown = true}}}},
-        {"cat < in > out 2>&1", {{{"cat"}, {.text = "in", .isRedirection = true}, {.text = "out", .isRedirection = true, .isWritten = true}}}},
+        {"cat < in > out 2>&1",
+            {{{"cat"}, {.text = "in", .isRedirection = true}, {.text = "out", .isRedirection = true, .isWritten = true}}}},
         {"cmd >&file # it's", {{{"cmd"}, {.text = "file", .isRedirection = true, .isWritten = true}}}},
         {"rm '['a]* a=~", {{{"rm"}, {.text = "[a]*", .isPattern = true, .isUnknown = true}, {.text = "a=~", .isUnknown = true}}}},
         {"a&b;c", {{{"a"}, {"b;c"}}}},
@@ -79,9 +80,10 @@ static bool isRead(const QString &file, const ShellCommand &command)
 }
 
 // Runs each line in a folder of its own, "0", "1" and so on. No command does anything but tell its words, in the file "0.ran":
-// each word is ended by a zero and each command by a one and a zero.
+// each word is ended by a zero and each command by a one and a zero. A two stands for a line break, at which the shell would write what it
+// has: the commands of a pipe run at the same time, and one would write into the other's words.
 static constexpr const char *driver = R"(
-command_not_found_handle() { printf '%s\0' "$@" $'\1' >> "$folder.ran"; }
+command_not_found_handle() { printf '%s\0' "${@//$'\n'/$'\2'}" $'\1' >> "$folder.ran"; }
 a() { command_not_found_handle a "$@"; }
 b() { command_not_found_handle b "$@"; }
 PATH=/none HOME=/none/u number=0
@@ -114,8 +116,10 @@ TEST(ShellSyntax, ReadsWhatTheShellRuns)
     for (qsizetype at = 0; at < lines.size(); ++at) {
         const QList<ShellCommand> commands = *ShellSyntax::commands(lines[at]);
         const QString folder = places.filePath(QString::number(at));
-        for (const QString &ran :
-            Files::readText(folder + ".ran").value_or(QString()).split(QString("\1") + QChar(0), Qt::SkipEmptyParts)) {
+        for (const QString &ran : Files::readText(folder + ".ran")
+                                      .value_or(QString())
+                                      .replace(QChar(2), '\n')
+                                      .split(QString("\1") + QChar(0), Qt::SkipEmptyParts)) {
             EXPECT_TRUE(std::ranges::any_of(commands,
                 [&](const ShellCommand &command) {
                     return isRead(ran.chopped(1).split(QChar(0)), *ShellSyntax::words(command.text, home));
