@@ -48,7 +48,7 @@ TEST_F(ViewPage, KeepsToServicesThatRunHere)
     const ToolContext own = context;
     context.permissions =
         std::make_shared<Permissions>(Permissions::Rules{.fence = WorkspaceFence{.root = folder, .own = path("workspaces/a")}});
-    EXPECT_TRUE(view({{"url", service.address}}).text.contains("None is running")); // it's another workspace's
+    EXPECT_EQ(view({{"url", service.address}}).summary, "Not a service here"); // it's another workspace's
     context = own;
     EXPECT_EQ(view({{"url", service.address}, {"save", "/tmp/elsewhere.jpg"}}).summary, "Not saved there");
     EXPECT_EQ(

@@ -96,9 +96,23 @@ std::optional<QVariant> OffscreenPage::evaluate(const QString &script, World wor
     return ask<QVariant>([script, world](EnginePage &page, auto answer) { page.evaluate(script, world, answer); }, limit);
 }
 
+// The engine loses an answer that comes while the page is being sent to another address, also where that is refused.
+static BootClock::time_point soon(BootClock::time_point limit)
+{
+    return std::min(limit, BootClock::now() + 2s);
+}
+
+std::optional<QVariant> OffscreenPage::look(const QString &expression, World world, BootClock::time_point limit) const
+{
+    std::optional<QVariant> value;
+    while (!value && BootClock::now() < limit)
+        value = evaluate(expression, world, soon(limit));
+    return value;
+}
+
 QVariant OffscreenPage::evaluate(const QString &expression) const
 {
-    const std::optional<QVariant> value = evaluate(expression, world_, BootClock::now() + 15s);
+    const std::optional<QVariant> value = look(expression, world_, BootClock::now() + 15s);
     if (!value)
         throw Failure("The page is busy and doesn't answer.");
     return *value;
@@ -106,7 +120,7 @@ QVariant OffscreenPage::evaluate(const QString &expression) const
 
 bool OffscreenPage::becomesTrue(const QString &condition, World world, BootClock::time_point limit) const
 {
-    while (const std::optional<QVariant> value = evaluate(condition, world, limit)) {
+    while (const std::optional<QVariant> value = look(condition, world, limit)) {
         if (value->toBool())
             return true;
         sleepFor(5ms);
@@ -125,7 +139,7 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
     const auto end = BootClock::now() + limit;
     // Read once where the page doesn't notice: it would take a script that can't be read for an error of its own.
     const std::optional<QVariant> misread =
-        evaluate("try { new (async () => {}).constructor(" + quoted(script) + "); } catch (error) { String(error); }", World::Own, end);
+        look("try { new (async () => {}).constructor(" + quoted(script) + "); } catch (error) { String(error); }", World::Own, end);
     if (misread && misread->typeId() == QMetaType::QString)
         return Answer{.returned = {}, .problem = misread->toString()};
 
@@ -136,7 +150,8 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
         script +
         "\n})().then(value => { answer.returned = value == null || typeof value == 'string' ? value : text(value); },\n"
         "error => { answer.problem = String(error); }).then(() => { answer.isThere = true; }); }";
-    if (!evaluate(start, World::Page, end) || !becomesTrue("window.__harnessAnswer?.isThere", World::Page, end))
+    evaluate(start, World::Page, soon(end)); // what came of it is asked for by itself
+    if (!becomesTrue("window.__harnessAnswer?.isThere", World::Page, end))
         return {};
     const Json answer = JsonText::read(evaluate("JSON.stringify(window.__harnessAnswer)").toString().toUtf8()).value_or(Json());
     return Answer{JsonObject::text(answer, "returned"), JsonObject::text(answer, "problem")};
@@ -144,7 +159,7 @@ std::optional<OffscreenPage::Answer> OffscreenPage::run(const QString &script, s
 
 bool OffscreenPage::isStuck() const
 {
-    return !evaluate("true", World::Own, BootClock::now() + 5s);
+    return !look("true", World::Own, BootClock::now() + 5s);
 }
 
 void OffscreenPage::end()
