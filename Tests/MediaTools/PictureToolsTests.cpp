@@ -99,7 +99,7 @@ TEST_F(PictureTools, UseTheModelsOfTheUser)
         {.provider = "google", .id = "gemini-3.1-flash-image", .quality = ModelQuality::Economic, .category = ModelCategory::Image}, file);
     const auto draw = [&](Json wishes) {
         wishes.update({{"prompt", "A fox"}, {"file", "fox"}});
-        return call("generate_image", wishes);
+        return awaited([&] { return call("generate_image", wishes); }); // a drawing is looked at by the main thread
     };
     const QString flash = draw({{"model", "premium"}}).text;
     EXPECT_TRUE(flash.endsWith("The user has added no premium model for pictures, so their default, Gemini 3.1 Flash Image, was used."))
