@@ -171,7 +171,10 @@ private:
             const qsizetype wholeSize = headSize + request.headers.value("content-length").toLongLong();
             if (const std::optional<qsizetype> most = cut_ ? cut_(request) : std::nullopt) {
                 readUntil([&] { return bytes.size() >= std::min(headSize + *most, wholeSize); });
-                break;
+                // Resets the connection. If it were only shut down, a sender whose bytes nobody takes would go on waiting.
+                const sockaddr nobody{.sa_family = AF_UNSPEC, .sa_data = {}};
+                ::connect(socket, &nobody, sizeof nobody);
+                return;
             }
             if (!readUntil([&] { return bytes.size() >= wholeSize; }))
                 break;
