@@ -11,7 +11,7 @@
 
 using namespace std::chrono_literals;
 
-static void checkMinimumOS(const UpdateManifest &manifest)
+void UpdateValidator::checkMinimumOS(const UpdateManifest &manifest)
 {
     const std::optional<QVersionNumber> needed = manifest.minimumOSVersion();
     if (!needed || QVersionNumber::fromString(gnu_get_libc_version()).normalized() < *needed)

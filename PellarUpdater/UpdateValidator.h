@@ -7,6 +7,9 @@
 // nothing on the disk.
 namespace UpdateValidator {
 
+// Whether the build can run with this system. It can be told before there is anything but the manifest.
+void checkMinimumOS(const UpdateManifest &manifest);
+
 // All that can be told without running it.
 void validate(const AppBundle &bundle, const UpdateManifest &manifest, qint64 installedBuild);
 

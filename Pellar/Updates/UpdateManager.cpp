@@ -1,6 +1,7 @@
 #include "Updates/UpdateManager.h"
 
 #include "PellarUpdater/UpdatePolicy.h"
+#include "PellarUpdater/UpdateValidator.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -177,17 +178,20 @@ void UpdateManager::download(const UpdateManifest &manifest, const UpdateStateDi
                 self->set_downloadProgress(progress);
         });
     };
-    work_ = Errand([manifest, archive, follow] { UpdateFeed::downloadArchive(manifest, archive, follow); },
-        [this, manifest, archive, state](std::future<void> done) {
-            try {
-                done.get();
-                stage(manifest, archive, state);
-            } catch (const std::exception &error) {
-                QFile::remove(archive);
-                fail(error, "The update couldn't be downloaded", state);
-                rest();
-            }
-        });
+    const auto fetch = [manifest, archive, follow] {
+        UpdateValidator::checkMinimumOS(manifest); // or each start and each day would download it in vain
+        UpdateFeed::downloadArchive(manifest, archive, follow);
+    };
+    work_ = Errand(fetch, [this, manifest, archive, state](std::future<void> done) {
+        try {
+            done.get();
+            stage(manifest, archive, state);
+        } catch (const std::exception &error) {
+            QFile::remove(archive);
+            fail(error, "The update couldn't be downloaded", state);
+            rest();
+        }
+    });
 }
 
 void UpdateManager::stage(const UpdateManifest &manifest, const QString &archive, const UpdateStateDirectory &state)

@@ -98,6 +98,14 @@ TEST_F(FoundUpdates, TellsWhyThereIsNoUpdate)
     key("stranger");
     publish(9, "exit 0", "stranger");
     EXPECT_EQ(reason({}), "The update's signature isn't sound, or isn't the developer's own.");
+    publish(10);
+    const QString latest = folder.filePath("site/updates/stable/latest.json");
+    UpdateManifest ofNewerSystem = UpdateManifest::load(latest);
+    ofNewerSystem.minimumOS = "99";
+    ofNewerSystem.write(latest);
+    const qsizetype requests = server.requests().size();
+    EXPECT_EQ(reason({}), "The update needs a newer system (glibc 99).");
+    EXPECT_EQ(server.requests().size(), requests + 1); // it isn't even downloaded
     EXPECT_EQ(manager.status(), "The update couldn't be downloaded");
     EXPECT_EQ(names(state.path), QStringList({"last-check.txt", "result.txt"}));
     EXPECT_FALSE(manager.hasStagedUpdate());
