@@ -141,7 +141,6 @@ void CloudAccount::askAgain()
         });
 }
 
-// Reads the catalog for the program's own sake. Who reads it meanwhile, or waits for it, has it read once more.
 void CloudAccount::look()
 {
     if (std::exchange(isLooking_, true)) {

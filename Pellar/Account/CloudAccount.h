@@ -174,6 +174,8 @@ public:
     // The models
     Q_INVOKABLE void setCloudEnabled(bool isEnabled);
     Q_INVOKABLE void refresh() { submit({Action::Work{{CloudWork::Refresh()}}}); }
+    // Reads the catalog for the program's own sake. Who reads it meanwhile, or waits for it, has it read once more.
+    Q_INVOKABLE void look();
     Q_INVOKABLE void generate();
     Q_INVOKABLE void inspect(); // the request that is pending
     Q_INVOKABLE void removeImage();
@@ -206,7 +208,6 @@ private:
     bool accepts(const QString &address) const;
 
     void askAgain();
-    void look();
 
     void checkBilling(BillingTrigger trigger);
     void resumePendingMembership();

@@ -12,6 +12,12 @@ ScrollArea {
     readonly property var studio: account.studio
     readonly property bool isMember: account.signedIn && account.page !== CloudAccount.Handle
 
+    // The week's allowance may have begun anew since, and the plan have changed elsewhere.
+    function look() { if (isShown && isMember) account.look() }
+
+    onIsShownChanged: look()
+    Component.onCompleted: look()
+
     Column {
         x: 18
         width: Math.min(parent.width - 36, 460)

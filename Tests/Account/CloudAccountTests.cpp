@@ -107,6 +107,17 @@ TEST_F(CloudAccountTest, LeadsANewcomerToTheHostedModels)
     EXPECT_FALSE(kept->token);
 }
 
+TEST_F(CloudAccountTest, HearsWhatBecameOfThePlanElsewhereWhenItsPageIsOpened)
+{
+    signIn();
+    Screen screen("Account/CloudPage", {{"account", QVariant::fromValue(account.get())}, {"isShown", false}}, {500, 900});
+    EXPECT_TRUE(route());
+    cloud.member("ada@mail.test", "ended");
+    screen.window.rootObject()->setProperty("isShown", true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Your plan has ended."); }));
+    EXPECT_FALSE(route());
+}
+
 TEST_F(CloudAccountTest, OrdersThePlanOnceThoughTheAnswerIsLostAndTheProgramKilled)
 {
     signIn("none");
@@ -220,6 +231,24 @@ TEST_F(CloudAccountTest, SaysWhatToDoWhenTheSignInCannotBeTakenUp)
     ASSERT_TRUE(settles());
     EXPECT_EQ(account->page(), Page::Locked);
     EXPECT_EQ(account->problem(), "Your keyring couldn’t update this session. Unlock it and try again.");
+
+    // A code works only once, so the sign-in waits for the keyring.
+    kept->isLocked = false;
+    kept->token.reset();
+    begin();
+    account->set_email("ada@mail.test");
+    account->login();
+    ASSERT_TRUE(settles());
+    account->set_code(cloud.code());
+    kept->isLocked = true;
+    account->verify();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->page(), Page::Locked);
+    kept->isLocked = false;
+    account->resume();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->page(), Page::Account);
+    EXPECT_TRUE(kept->token);
 }
 
 TEST_F(CloudAccountTest, IsRecoveredRestoredAndDeleted)

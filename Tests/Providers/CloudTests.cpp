@@ -590,6 +590,7 @@ TEST(CloudInference, MakesAPictureThatItDownloadsUntilItIsThere)
     const Routed route(computer);
     const auto make = [&](const ImageRequest &request) { return CloudInference::make(request, CloudRouting::route(AddedModels::file())); };
     cloud.upset("POST files/", Trouble::Broken);
+    cloud.pass(-1h); // this computer's clock is fast
     EXPECT_EQ(QImage::fromData(make({.prompt = "A fox"}).data).height(), 512);
     EXPECT_EQ(cloud.book().size(), 1);
     cloud.upset("GET files/", Trouble::Nonsense);

@@ -212,17 +212,16 @@ void CloudSession::rotate(const QString &token)
     const bool wasTooSlowOrBusy = response.status == 408 || response.status == 429;
     if (response.status >= 400 && response.status <= 499 && !wasTooSlowOrBusy)
         refuse();
-    const Pair pair = pairOf(CloudClient::checked(response, "auth"));
-    pair_ = pair;
-    refreshAt_ = BootClock::now() + pair.delay;
-    credentials_->replace(pair.refresh);
+    install(pairOf(CloudClient::checked(response, "auth")));
 }
 
+// What brought these tokens can't be used again. So they hold for this run though the keyring doesn't take them yet, and `resume` tries
+// that once more.
 void CloudSession::install(const Pair &pair)
 {
-    credentials_->replace(pair.refresh);
     pair_ = pair;
     refreshAt_ = BootClock::now() + pair.delay;
+    credentials_->replace(pair.refresh);
 }
 
 // A new sign-in. One that came through a provider has to belong to an account.
@@ -258,9 +257,8 @@ Result CloudSession::accept(const CloudReply &decision, const Pair &pair)
     const QString next = decision.get<QString>("nextAction");
     require(decision.find<QString>("accountId") && (next == "complete_setup" || next == "ready"), CloudFailure::InvalidResponse);
     decision_ = {};
-    pair_.reset();
-    install(pair);
     setRestorationDeadline({});
+    install(pair);
     return profile();
 }
 

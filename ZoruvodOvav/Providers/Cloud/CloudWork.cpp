@@ -3,7 +3,6 @@
 #include "Providers/Cloud/CloudClient.h"
 #include "Providers/Cloud/CloudValues.h"
 
-#include <QDateTime>
 #include <QRegularExpression>
 #include <QSize>
 #include <QtEndian>
@@ -109,8 +108,8 @@ CloudOutcome CloudClient::preview(const QString &file, const QString &access) co
     const qint64 expires = link.get<qint64>("expires");
     const QString beginning = "/v1/files/" + file + "?grant=" + QString::number(expires) + '.';
     static const QRegularExpression digits("\\A[0-9A-Fa-f]{64}\\z");
-    require(
-        url.startsWith(beginning) && digits.match(url.mid(beginning.size())).hasMatch() && QDateTime::currentSecsSinceEpoch() < expires);
+    // Whether it still holds is for the service to say: by a wrong clock, a picture that is paid for would never be fetched.
+    require(url.startsWith(beginning) && digits.match(url.mid(beginning.size())).hasMatch());
 
     const CloudReply reply = request("GET", url.mid(QString("/v1/").size()), {}, {.access = access});
     require(reply.get<QString>("id") == file && reply.get<bool>("generated") && reply.get<QString>("media") == "image/png");
