@@ -77,6 +77,13 @@ TEST_F(Recorded, ClipsSayWhatTheScriptSays)
     EXPECT_EQ(found("filmed script.json clips film.mp4"), "");
     clip("film.mp4", 3);
     EXPECT_EQ(found("filmed script.json clips film.mp4"), "film.mp4 is 3.0 seconds long, and its clips come to 5.0.");
+
+    // Sound that goes on after the last picture is cut, and nobody has to pay for another clip.
+    write("clips/02.mp4",
+        MediaVendors::made(
+            {"-f", "lavfi", "-i", "color=red:size=64x64:rate=24:duration=3", "-f", "lavfi", "-i", "sine=duration=4.5"}, "mp4"));
+    take("join script.json clips film.mp4");
+    EXPECT_EQ(found("filmed script.json clips film.mp4"), "");
 }
 
 TEST_F(Recorded, PiecesHaveAScriptThatSaysWhatItLacks)

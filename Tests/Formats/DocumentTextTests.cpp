@@ -75,7 +75,7 @@ TEST_F(DocumentTexts, HaveTheSlidesOfAPresentationInItsOrder)
 TEST_F(DocumentTexts, HaveWhatAWordDocumentSaysNow)
 {
     const QString text = read("Contract.docx",
-        {{"[Content_Types].xml", "<Types/>"},
+        {{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
             {"word/footnotes.xml", R"(<w:footnotes><w:footnote w:id="2"><w:p><w:r><w:t>Net.</w:t></w:r></w:p></w:footnote></w:footnotes>)"},
             {"word/document.xml",
                 R"(<w:body><w:p><w:pPr><w:tabs><w:tab/></w:tabs></w:pPr><w:r><w:t>Rent</w:t><w:tab/><w:t>900</w:t><w:footnoteReference w:id="2"/></w:r>)"
@@ -139,4 +139,12 @@ TEST_F(DocumentTexts, AreRefusedWithASentence)
     };
     for (const auto &[name, contents, sentence] : cases)
         EXPECT_EQ(contents ? read(name, *contents) : read(name), "Failure: " + sentence);
+    EXPECT_EQ(read("h.odt", {{"content.xml", "?"}, {"META-INF/manifest.xml", "<manifest:encryption-data>"}}),
+        "Failure: h.odt needs a password to open.");
+    QByteArray letter = Files::existing(sourcePath("Tests/Formats/letter.doc"));
+    const qsizetype flags = letter.indexOf("\xec\xa5") + 11;
+    letter[flags] = char(letter[flags] | 1); // as Word does with a password
+    EXPECT_EQ(read("i.doc", letter), "Failure: i.doc needs a password to open.");
+    EXPECT_EQ(read("j.docx", {{"[Content_Types].xml", "spreadsheetml"}, {"xl/workbook.xml", "<workbook/>"}}),
+        "Failure: j.docx couldn't be read as a Word document.");
 }

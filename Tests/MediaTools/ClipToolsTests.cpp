@@ -55,6 +55,15 @@ TEST_F(ClipTools, MakeAClipAndShowIt)
     EXPECT_EQ(vendors.book().size(), 1);
 }
 
+// Its owner made a slip while they changed a limit in it.
+TEST_F(ClipTools, AreNotedOnceBesideASpendingFileThatNobodyUnderstands)
+{
+    write("workspace/spending.json", R"({"limits": {"a": 5,}})");
+    EXPECT_TRUE(call("generate_video", clip).succeeded);
+    EXPECT_EQ(contents("workspace/usage.jsonl").count('\n'), 1);
+    EXPECT_EQ(contents("workspace/spending.json"), R"({"limits": {"a": 5,}})");
+}
+
 TEST_F(ClipTools, GiveAStoppedCallItsClipLater)
 {
     vendors.secondsForAClip = 1;
@@ -132,6 +141,7 @@ TEST_F(ClipTools, AreSavedAndCountedWhenThereIsRoomAgain)
     EXPECT_TRUE(said.startsWith("It was made, but couldn't be saved at ")) << qPrintable(said);
     EXPECT_TRUE(QTest::qWaitFor([&] { return contents("clips/01.mp4") != "none" && spent() > 0; }));
     EXPECT_NEAR(spent(), 0.06, 0.001);
+    EXPECT_EQ(contents("workspace/usage.jsonl").count('\n'), 1);
     EXPECT_TRUE(call("generate_video", clip).text.contains("wasn't paid for again"));
     EXPECT_EQ(vendors.book().size(), 1);
 }

@@ -3,6 +3,7 @@
 #include "Formats/Media/AudioClip.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
+#include "Platform/KeepTrying.h"
 #include "Platform/Text.h"
 #include "Records/Spending.h"
 #include "Records/Workspace.h"
@@ -84,8 +85,10 @@ ToolOutput AudioTools::made(const Job &job, const QString &status, const ToolCon
             sound->cost = sound->result.cost.value_or(sound->cost);
         return PaidWork::Made{sound->result.data, sound->result.type};
     };
-    order.count = [sound, model = job.model.id, kind = job.kind] {
-        Spending::add(sound->cost, model, kind, Workspaces::current().folder + "/spending.json");
+    order.count = [sound, model = job.model.id, kind = job.kind, folder = Workspaces::current().folder] {
+        const auto isCounted = [=] { return Spending::add(sound->cost, model, kind, folder + "/spending.json"); };
+        if (!isCounted())
+            keepTrying([=] { return !QFileInfo(folder).isDir() || isCounted(); });
     };
     try {
         const PaidWork::Result result = PaidWork::run(order, context);

@@ -201,9 +201,7 @@ static void count(const QString &call)
     const auto spent = [&] { return Spending::spent(order->model, spending); };
     const double before = order->spentBefore.value_or(spent()), after = before + order->cost / 2;
     book.change(call, [&](Order &order) { order.spentBefore = before; });
-    if (spent() < after)
-        Spending::add(order->cost, order->model, "video", spending);
-    const bool isCounted = spent() >= after;
+    const bool isCounted = spent() >= after || Spending::add(order->cost, order->model, "video", spending);
     book.change(call, [&](Order &order) {
         order.isCounted = isCounted;
         if (!isCounted)
@@ -331,7 +329,8 @@ static PaidWork::Order lateWorkOn(const Order &order, const std::function<QStrin
         place(file, isThere);
         if (isThere)
             SessionStore().log().add("tool", {},
-                {{"tool", "Video"}, {"input", QFileInfo(file).fileName()}, {"summary", PathPattern::abbreviated(file)}, {"succeeded", true}});
+                {{"tool", "Video"}, {"input", QFileInfo(file).fileName()}, {"summary", PathPattern::abbreviated(file)},
+                    {"succeeded", true}});
     };
     return work;
 }

@@ -83,20 +83,21 @@ std::optional<QString> Spending::refusal(double cost, const QString &key, const 
         PathPattern::abbreviated(file) + ".";
 }
 
-void Spending::add(double cost, const QString &key, const QString &kind, const QString &file)
+bool Spending::add(double cost, const QString &key, const QString &kind, const QString &file)
 {
     static std::mutex mutex;
     const std::lock_guard lock(mutex);
-    if (cost > 0)
-        UsageRecord{file.section('/', 0, -2) + "/usage.jsonl"}.add(
-            {.at = QDateTime::currentDateTimeUtc(), .kind = kind, .model = key, .cost = cost});
-    std::optional<Kept> kept = read(file);
-    if (!kept)
-        return; // the limits in it are the user's: they must not be lost
-    kept->spent[key] += cost;
-    try {
-        Files::write(file, "{\n  \"limits\": {\n" + text(kept->limits) + "\n  },\n  \"spent\": {\n" + text(kept->spent) + "\n  }\n}\n");
-    } catch (const Failure &) {
-        // What was paid for must not be lost because its cost can't be noted.
+    const QString folder = file.section('/', 0, -2);
+    if (std::optional<Kept> kept = read(file)) { // else the limits in it are the user's: they must not be lost
+        kept->spent[key] += cost;
+        try {
+            Files::makeFolder(folder);
+            Files::write(file, "{\n  \"limits\": {\n" + text(kept->limits) + "\n  },\n  \"spent\": {\n" + text(kept->spent) + "\n  }\n}\n");
+        } catch (const Failure &) {
+            return false;
+        }
     }
+    if (cost > 0)
+        UsageRecord{folder + "/usage.jsonl"}.add({.at = QDateTime::currentDateTimeUtc(), .kind = kind, .model = key, .cost = cost});
+    return true;
 }

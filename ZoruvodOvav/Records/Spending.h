@@ -15,7 +15,7 @@ double spent(const QString &key, const QString &file);
 // Why this cost may not be spent on the model; nothing when it may. `underWay` is what was ordered and isn't counted yet.
 std::optional<QString> refusal(double cost, const QString &key, const QString &file, double underWay = 0);
 
-// Counts a cost, and notes it in the usage log beside the file.
-void add(double cost, const QString &key, const QString &kind, const QString &file);
+// Counts a cost, and notes it in the usage log beside the file. False when the disk takes neither now: it has to be done again.
+bool add(double cost, const QString &key, const QString &kind, const QString &file);
 
 }

@@ -112,6 +112,12 @@ static QString joined(const QByteArray &text)
     return all + QString::fromUtf8(text.sliced(from));
 }
 
+// Their other forms tell in their own ways that they are locked.
+static bool isEncrypted(const DocumentText::Parts &openDocument)
+{
+    return openDocument.value("META-INF/manifest.xml").contains(":encryption-data");
+}
+
 // The old form of Word has a reader of its own. It sees nothing but this file.
 static std::optional<QString> oldWordDocument(const QString &path)
 {
@@ -120,6 +126,8 @@ static std::optional<QString> oldWordDocument(const QString &path)
     const ProgramResult result =
         Programs::run(sandbox.command("exec catdoc -w -d utf-8 -- '" + QString(file).replace('\'', R"('\'')") + '\'', "/"),
             {.time = 60s, .output = most});
+    if (result.errors.startsWith("[File is encrypted"))
+        throw locked(QFileInfo(path).fileName());
     if (!result.succeeded() || result.output.trimmed().isEmpty())
         return {};
     static const QRegularExpression address(R"(HYPERLINK (\\l )?"[^"\n]*"\s?)"); // stands before the words of a link
@@ -135,9 +143,12 @@ static std::optional<QString> written(const QString &path)
         return DocumentText::richText(Files::existing(file));
     if (start.startsWith("PK") || isEncrypted(file)) {
         const DocumentText::Parts parts = unpacked(file, isXML);
+        if (isEncrypted(parts))
+            throw locked(QFileInfo(path).fileName());
         if (parts.contains("content.xml"))
             return DocumentText::openDocument(parts);
-        return parts.contains("[Content_Types].xml") ? std::optional(DocumentText::wordDocument(parts)) : std::nullopt;
+        return parts.value("[Content_Types].xml").contains("wordprocessingml") ? std::optional(DocumentText::wordDocument(parts))
+                                                                               : std::nullopt;
     }
     return isOldForm(file) ? oldWordDocument(file) : std::nullopt;
 }

@@ -4,7 +4,7 @@
 #include "Creations/Kinds/Shared/ScriptChecks.h"
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Formats/Media/JoinedClips.h"
-#include "Formats/Media/VideoClip.h"
+#include "Formats/Media/MediaFile.h"
 #include "Formats/Words.h"
 #include "Platform/Failure.h"
 
@@ -113,10 +113,12 @@ static QList<Clip> clipsOf(const Json &script, const QString &place, const QStri
     return clips;
 }
 
+// Of its pictures: the film cuts sound that goes on.
 static std::optional<double> secondsOf(const QString &file)
 {
     try {
-        return VideoClip::details(file).seconds;
+        const MediaFile::Facts facts = MediaFile::facts(file);
+        return facts.picture ? std::optional(facts.pictureSeconds) : std::nullopt;
     } catch (const Failure &) {
         return {};
     }
