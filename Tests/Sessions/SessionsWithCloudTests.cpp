@@ -67,3 +67,30 @@ TEST_F(Sessions, WithTheHostedModelGoOnThroughStopsFailuresAndFolds)
         keys.insert(charge.key);
     EXPECT_EQ(keys.size(), cloud.book().size());
 }
+
+TEST_F(Sessions, WithTheHostedModelStayWithTheirAccountUnlessTheyAreMainChats)
+{
+    const auto signIn = [](const QString &account) {
+        CloudRouting::install(account, {CloudService::Intelligence}, {}, AddedModels::file(), [](const CloudWork &) {
+            return CloudOutcome{CloudOutcome::Result{{.state = CloudJob::State::Completed}, "Noted."}};
+        });
+    };
+    signIn("acct_1");
+    const Agent bea =
+        within([] { return Agents::create({.name = "Bea", .handle = "bea", .brain = CloudInference::text()}, Agents::folder()); });
+    const auto open = [&] { return within([&] { return MainChats::open(bea, key, {}); }); };
+    const std::shared_ptr<Session> main = open(), thread = begin(CloudInference::text()), silent = begin(CloudInference::text());
+    for (const auto &chat : {main, thread})
+        chat->send("The fox is red", {}, {}, ignore);
+
+    signIn("acct_2");
+    EXPECT_EQ(failure([&] { thread->send("And now?", {}, {}, ignore); }),
+        "Enable Pellar Cloud with the original account to continue this chat.");
+    EXPECT_EQ(silent->send("And now?", {}, {}, ignore).reply.text, "Noted.");
+    EXPECT_EQ(main->send("And now?", {}, {}, ignore).reply.text, "Noted.");
+    EXPECT_TRUE(shown(*main).first().contains("The user: The fox is red")) << qPrintable(shown(*main).first());
+    signIn("acct_1");
+    EXPECT_EQ(open()->send("And then?", {}, {}, ignore).reply.text, "Noted.");
+    EXPECT_EQ(thread->send("And then?", {}, {}, ignore).reply.text, "Noted.");
+    CloudRouting::clear(AddedModels::file());
+}

@@ -110,6 +110,7 @@ private:
     QString newInstructions(const std::optional<QString> &brief) const;
     std::shared_ptr<ProviderConversation> converse(const QString &instructions, const QList<Json> &history) const;
     void renewKey();
+    void followAccount();
     State takenOver(const SavedSession &saved, const QString &instructions) const;
     void takeUpNewer(bool isTurn);
     void inTurn(const std::function<void()> &work);

@@ -40,6 +40,12 @@ CloudConversation::CloudConversation(
 {
 }
 
+bool CloudConversation::isOfAnotherAccount() const
+{
+    const std::optional<CloudRouting::Route> route = CloudRouting::route(file_);
+    return route && route->owner != owner_;
+}
+
 Json CloudConversation::userMessage(const QString &text) const
 {
     return {{"role", "user"}, {"owner", owner_}, {"text", text}};

@@ -13,6 +13,9 @@ public:
     ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) override;
     void replaceHistory(qsizetype count, const QString &prompt, const QString &reply) override;
 
+    // Whether somebody else has signed in since.
+    bool isOfAnotherAccount() const;
+
 private:
     ProviderReply exchange(const QList<Json> &added, const OnUpdate &onUpdate);
     bool hasCall(const QString &id) const;
