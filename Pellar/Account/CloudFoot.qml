@@ -31,6 +31,6 @@ SidebarFoot {
         line: Qt.rgba(1, 1, 1, foot.isUnderPointer ? 0.35 : 0.18)
         brightness: foot.isUnderPointer ? 0.08 : 0
         Behavior on brightness { Fade { response: Motion.small } }
-        Symbol { anchors.centerIn: parent; name: "arrow.right"; size: 11; weight: Font.Bold; color: "white" }
+        Symbol { anchors.centerIn: parent; name: "arrow.right"; size: 11; weight: Font.Bold; color: Theme.inkOnChosen }
     }
 }

@@ -84,7 +84,7 @@ Column {
         visible: text !== "" && login.account.problem === ""
         text: login.account.message
         font.pixelSize: Theme.callout
-        color: Theme.accent
+        color: Theme.accentInk
         wrapMode: Text.Wrap
         Accessible.role: Accessible.AlertMessage
         Accessible.name: text

@@ -8,7 +8,7 @@ Row {
     property var account: CloudAccount
 
     spacing: 9
-    Symbol { anchors.verticalCenter: parent.verticalCenter; name: "cloud.fill"; size: 15; color: Theme.accent }
+    Symbol { anchors.verticalCenter: parent.verticalCenter; name: "cloud.fill"; size: 15; color: Theme.accentInk }
     Words { anchors.verticalCenter: parent.verticalCenter; text: "Pellar Cloud"; font { pixelSize: 15; weight: Font.DemiBold } }
     Spinner { anchors.verticalCenter: parent.verticalCenter; visible: parent.account.busy }
 }

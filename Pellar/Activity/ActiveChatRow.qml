@@ -20,7 +20,7 @@ Press {
         Item {
             Layout.leftMargin: 12
             implicitWidth: 20
-            Symbol { anchors.centerIn: parent; name: button.row.symbol; size: 13; color: Theme.accent }
+            Symbol { anchors.centerIn: parent; name: button.row.symbol; size: 13; color: Theme.accentInk }
         }
         Column {
             Layout.fillWidth: true

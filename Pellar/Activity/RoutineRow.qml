@@ -56,7 +56,7 @@ Box {
                     visible: !card.row.isRunning
                     name: card.routine.isPaused ? "pause.circle" : "clock.arrow.circlepath"
                     size: 13
-                    color: card.routine.isPaused ? Theme.secondary : Theme.accent
+                    color: card.routine.isPaused ? Theme.secondary : Theme.accentInk
                 }
                 Spinner { anchors.centerIn: parent; visible: card.row.isRunning; size: 14 }
             }
@@ -72,7 +72,7 @@ Box {
                 Layout.rightMargin: 10
                 text: card.row.status
                 font { pixelSize: 11; weight: Font.Medium }
-                color: card.row.isRunning ? Theme.accent : Theme.secondary
+                color: card.row.isRunning ? Theme.accentInk : Theme.secondary
             }
             PanelIconButton { symbol: "play.fill"; help: "Run it now"; enabled: !card.row.isRunning; onClicked: card.desk.runNow(card.routine) }
             PanelIconButton {

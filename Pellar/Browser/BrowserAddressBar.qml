@@ -78,7 +78,7 @@ Item {
                     visible: bar.tab !== null && !bar.tab.isEmpty
                     help: kept ? "Take this page off the bookmarks bar" : "Keep this page in the bookmarks bar"
                     onClicked: kept ? bar.browser.bookmarks.remove(kept.id) : bar.browser.bookmarks.keep(bar.tab.title, bar.tab.url)
-                    contentItem: Symbol { name: parent.kept ? "star.fill" : "star"; size: 11.5; color: parent.kept ? Theme.accent : Theme.secondary }
+                    contentItem: Symbol { name: parent.kept ? "star.fill" : "star"; size: 11.5; color: parent.kept ? Theme.accentInk : Theme.secondary }
                 }
             }
         }

@@ -18,7 +18,7 @@ Press {
             name: button.isLit ? "bubble.left.and.text.bubble.right.fill" : "bubble.left.and.text.bubble.right"
             size: 11
             weight: Font.Medium
-            color: button.isLit ? Theme.accent : Theme.primary(0.8)
+            color: button.isLit ? Theme.accentInk : Theme.primary(0.8)
         }
     }
     background: Box { fill: Theme.primary(button.isLit ? 0.14 : button.isUnderPointer ? 0.12 : 0.07); line: Theme.primary(0.1) }

@@ -18,7 +18,7 @@ Press {
             name: tab.symbol
             size: 14
             weight: Font.Medium
-            color: !tab.isChosen ? Theme.primary(0.55) : Theme.isLight ? Theme.accent : Theme.primary(0.95)
+            color: !tab.isChosen ? Theme.primary(0.55) : Theme.isLight ? Theme.accentInk : Theme.primary(0.95)
         }
     }
     background: Plate {

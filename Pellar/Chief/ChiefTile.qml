@@ -50,7 +50,7 @@ Press {
                 font { pixelSize: 24; weight: Font.DemiBold }
                 fontSizeMode: Text.HorizontalFit
                 minimumPixelSize: 14
-                color: tile.isMarked ? Theme.accent : Theme.ink
+                color: tile.isMarked ? Theme.accentInk : Theme.ink
             }
             Words { width: parent.width; text: tile.note || " "; font.pixelSize: 10; color: Theme.tertiary }
         }

@@ -56,7 +56,7 @@ Box {
                 name: box.isOn ? "person.badge.shield.checkmark.fill" : "person.badge.shield.checkmark"
                 size: 18
                 weight: Font.Medium
-                color: box.isOn ? Theme.accent : Theme.secondary
+                color: box.isOn ? Theme.accentInk : Theme.secondary
             }
             Column {
                 id: words

@@ -24,7 +24,7 @@ Rectangle {
         anchors.verticalCenter: parent.verticalCenter
         name: /\.(png|jpe?g|gif|webp|heic|svg|bmp|tiff?)$/i.test(row.name) ? "photo" : "doc.text"
         size: 12
-        color: Theme.accent
+        color: Theme.accentInk
     }
     Words {
         anchors { left: icon.right; leftMargin: 8; right: remove.left; rightMargin: 8; verticalCenter: parent.verticalCenter }

@@ -17,7 +17,7 @@ Press {
             id: face
             anchors.centerIn: parent
             spacing: 14
-            Symbol { anchors.verticalCenter: parent.verticalCenter; name: tile.symbol; size: 29; color: Theme.accent }
+            Symbol { anchors.verticalCenter: parent.verticalCenter; name: tile.symbol; size: 29; color: Theme.accentInk }
             Words { anchors.verticalCenter: parent.verticalCenter; text: tile.text; font { pixelSize: 18; weight: Font.DemiBold } }
         }
     }

@@ -32,7 +32,7 @@ Press {
                     anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                     text: isNaN(button.row.updated) ? "" : button.list.when(button.row.updated, button.now)
                     font.pixelSize: 10
-                    color: button.row.isWaiting ? Theme.accent : Theme.secondary
+                    color: button.row.isWaiting ? Theme.accentInk : Theme.secondary
                 }
             }
             Item {

@@ -8,7 +8,6 @@ Press {
     id: button
 
     required property var row // a ManagerItem
-    readonly property color faint: isChosen ? Qt.rgba(1, 1, 1, 0.72) : Theme.secondary
 
     corner: 10
     text: row.title
@@ -23,14 +22,14 @@ Press {
                 implicitWidth: 30
                 implicitHeight: 30
                 radius: 7
-                color: button.isChosen ? Qt.rgba(1, 1, 1, 0.16) : Theme.primary(0.06)
-                Symbol { anchors.centerIn: parent; name: button.row.symbol; size: 13; weight: Font.Medium; color: button.faint }
+                color: button.isChosen ? Qt.alpha(ground.foreground, 0.16) : Theme.primary(0.06)
+                Symbol { anchors.centerIn: parent; name: button.row.symbol; size: 13; weight: Font.Medium; color: ground.quiet }
             }
             Column {
                 Layout.fillWidth: true
                 spacing: 2
                 Words { width: parent.width; text: button.row.title; font.weight: Font.Medium; color: Qt.alpha(ground.foreground, button.isChosen ? 0.95 : 0.85) }
-                Words { width: parent.width; visible: text !== ""; text: button.row.detail; font.pixelSize: Theme.caption; color: button.faint }
+                Words { width: parent.width; visible: text !== ""; text: button.row.detail; font.pixelSize: Theme.caption; color: ground.quiet }
                 Item {
                     width: parent.width
                     height: 6
@@ -40,12 +39,12 @@ Press {
                         width: parent.width
                         height: 4
                         radius: 2
-                        color: button.isChosen ? Qt.rgba(1, 1, 1, 0.25) : Theme.primary(0.1)
+                        color: button.isChosen ? Qt.alpha(ground.foreground, 0.25) : Theme.primary(0.1)
                         Rectangle {
                             width: Math.max(Math.min(Math.max(button.row.share ?? 0, 0), 1) * parent.width, 3)
                             height: 4
                             radius: 2
-                            color: button.isChosen ? "white" : Qt.alpha(Theme.accent, 0.8)
+                            color: button.isChosen ? ground.foreground : Qt.alpha(Theme.accent, 0.8)
                         }
                     }
                 }
@@ -55,7 +54,7 @@ Press {
                 visible: text !== ""
                 text: button.row.trailing
                 font.pixelSize: Theme.caption
-                color: button.faint
+                color: ground.quiet
             }
         }
     }

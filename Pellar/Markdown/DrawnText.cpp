@@ -24,7 +24,7 @@ QTextCharFormat DrawnText::format(const TextStyle &style, int size, const Theme 
     if (!style.link.isEmpty()) {
         format.setAnchor(true);
         format.setAnchorHref(style.link);
-        format.setForeground(theme.accent);
+        format.setForeground(theme.accentInk());
     }
     return format;
 }

@@ -98,7 +98,7 @@ static DrawnText prose(const MarkdownBlock &block, int size, const Theme &theme)
             if (!run.style.link.isEmpty()) {
                 special.setAnchor(true);
                 special.setAnchorHref(run.style.link);
-                special.setForeground(theme.accent);
+                special.setForeground(theme.accentInk());
             }
             format = special;
         }
@@ -109,7 +109,7 @@ static DrawnText prose(const MarkdownBlock &block, int size, const Theme &theme)
 
 static QColor titleColour(const Theme &theme)
 {
-    return theme.isLight ? theme.accent : theme.ink.colour();
+    return theme.isLight ? theme.accentInk() : theme.ink.colour();
 }
 
 static ReplyTable table(const MarkdownTable &table, const Theme &theme, const Finding &finding, int first)

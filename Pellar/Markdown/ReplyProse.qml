@@ -47,7 +47,7 @@ Item {
             horizontalAlignment: prose.isMirrored ? Text.AlignLeft : Text.AlignRight
             text: prose.row.mark
             font.pixelSize: text === "•" ? 19 : 15
-            color: Theme.isLight ? Theme.accent : Theme.secondary
+            color: Theme.isLight ? Theme.accentInk : Theme.secondary
         }
     }
 }

@@ -7,7 +7,6 @@ Press {
     id: row
 
     required property var item // a ResearchItem
-    readonly property color quiet: isChosen ? Qt.rgba(1, 1, 1, 0.72) : Theme.secondary
 
     width: parent ? parent.width : implicitWidth
     corner: 9
@@ -44,8 +43,8 @@ Press {
                     color: ground.foreground
                 }
             }
-            Words { width: parent.width; text: row.item.detail; font.pixelSize: 12; color: row.quiet }
-            Words { width: parent.width; visible: text !== ""; text: row.item.note; font.pixelSize: 11; color: row.isChosen ? row.quiet : Theme.tertiary }
+            Words { width: parent.width; text: row.item.detail; font.pixelSize: 12; color: ground.quiet }
+            Words { width: parent.width; visible: text !== ""; text: row.item.note; font.pixelSize: 11; color: row.isChosen ? ground.quiet : Theme.tertiary }
         }
     }
     background: RowGround { id: ground; radius: 9; isChosen: row.isChosen; isUnderPointer: row.isUnderPointer }

@@ -1,7 +1,7 @@
 import QtQuick
 import Pellar.Themes
 
-// What lies behind a row of a list. The row draws its words in `foreground`.
+// What lies behind a row of a list. The row draws its words in `foreground`, and those that matter less in `quiet`.
 Item {
     id: ground
 
@@ -10,7 +10,8 @@ Item {
     property bool isSoft // a chosen row keeps its ink, on a breath of the accent
     property real radius: 7
     property real hover: 0.06
-    readonly property color foreground: isChosen && !isSoft ? "white" : Theme.ink
+    readonly property color foreground: isChosen && !isSoft ? Theme.inkOnChosen : Theme.ink
+    readonly property color quiet: isChosen && !isSoft ? Theme.inkOnChosen : Theme.secondary
 
     Rectangle {
         anchors.fill: parent

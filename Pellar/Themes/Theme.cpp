@@ -1,6 +1,7 @@
 #include "Themes/Theme.h"
 
 #include <QHash>
+#include <cmath>
 
 Shade Shade::toward(const Shade &other, double fraction) const
 {
@@ -75,6 +76,36 @@ const Theme &Theme::named(const QString &name)
         if (theme.name == current)
             return theme;
     return fallback();
+}
+
+double Theme::contrast(const QColor &words, const QColor &ground)
+{
+    const auto light = [](const QColor &colour) {
+        const auto part = [](double value) { return value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4); };
+        return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF()) + 0.05;
+    };
+    const double first = light(words), second = light(ground);
+    return std::max(first, second) / std::min(first, second);
+}
+
+QColor Theme::accentInk() const
+{
+    const QColor box = panel.toward(isLight ? Shade{0, 0, 0} : Shade{1, 1, 1}, 0.08).colour(); // what lies on a panel
+    const Shade pure = Shade::of(accent.rgb());
+    double share = 0;
+    while (share < 1 && contrast(pure.toward(ink, share).colour(), box) < 4.5)
+        share += 0.04;
+    return pure.toward(ink, share).colour();
+}
+
+QColor Theme::inkOn(const QColor &ground) const
+{
+    return contrast(Qt::white, ground) >= 4 ? QColor(Qt::white) : (isLight ? ink : edge).colour();
+}
+
+QColor Theme::inkOnChosen() const
+{
+    return inkOn(Shade::of(chosen.top.rgb()).toward(Shade::of(chosen.bottom.rgb()), 0.5).colour());
 }
 
 QColor Theme::primary(double opacity) const

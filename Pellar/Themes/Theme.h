@@ -47,6 +47,8 @@ struct Theme {
     FIELD(Shade, ink) // text and symbols
     Q_PROPERTY(QColor secondary READ secondary)
     Q_PROPERTY(QColor tertiary READ tertiary)
+    Q_PROPERTY(QColor accentInk READ accentInk)
+    Q_PROPERTY(QColor inkOnChosen READ inkOnChosen)
     Q_PROPERTY(QList<QColor> shades READ shades)
     Q_PROPERTY(QList<QColor> top READ top)
     Q_PROPERTY(Ramp bar READ bar)
@@ -63,7 +65,16 @@ public:
 
     // Text and symbols that matter less. Even small words can be read in them.
     QColor secondary() const { return ink.colour(isLight ? 0.76 : 0.68); }
-    QColor tertiary() const { return ink.colour(isLight ? 0.64 : 0.52); }
+    QColor tertiary() const { return ink.colour(isLight ? 0.68 : 0.58); }
+    // The accent, as far from the panels as words in it need.
+    QColor accentInk() const;
+    // Words and symbols on a strong colour: white, or the theme's darkest tone where white can hardly be read.
+    Q_INVOKABLE QColor inkOn(const QColor &ground) const;
+    QColor inkOnChosen() const;
+
+    // How well words can be read on a ground, from 1 to 21. Small ones need 4.5, large ones and symbols 3.
+    static double contrast(const QColor &words, const QColor &ground);
+
     // Black or white at an opacity, whichever the theme needs.
     QColor primary(double opacity) const;
 

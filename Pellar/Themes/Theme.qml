@@ -29,10 +29,15 @@ QtObject {
     readonly property color secondary: values.secondary
     readonly property color tertiary: values.tertiary
     readonly property color accent: values.accent
+    readonly property color accentInk: values.accentInk // the accent for words and symbols
+    readonly property color inkOnChosen: values.inkOnChosen // words and symbols on what is chosen
+    readonly property color inkOnAccent: inkOn(accent)
+    readonly property color inkOnHeading: isLight ? inkOnChosen : "white"
     readonly property color paper: isLight ? Qt.rgba(1, 1, 1, 0.55) : Qt.rgba(0, 0, 0, 0.24) // behind code and other raw text
     readonly property color red: isLight ? "#C2241B" : "#FF5A4F"
+    readonly property color redInk: isLight ? "#96170F" : "#FF8F85" // the same for words on a breath of it
     readonly property color orange: isLight ? "#E88A00" : "#FF9F2E"
-    readonly property color amber: isLight ? "#945200" : orange // the same for words
+    readonly property color amber: isLight ? "#8A4C00" : orange // the same for words
     readonly property color yellow: isLight ? "#DDAE00" : "#FFD43A"
     readonly property color green: isLight ? "#1FA74A" : "#3BD16A"
     readonly property color mint: isLight ? "#00B8AE" : "#63E6E2"
@@ -61,6 +66,11 @@ QtObject {
 
     function primary(opacity: real): color {
         return isLight ? Qt.rgba(0, 0, 0, opacity) : Qt.rgba(1, 1, 1, opacity)
+    }
+
+    // For words on another strong colour.
+    function inkOn(ground: color): color {
+        return values.inkOn(ground)
     }
 
     // For the fill or the line of a Plate.

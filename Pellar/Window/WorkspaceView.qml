@@ -50,10 +50,11 @@ Item {
     Item {
         id: room
         anchors { fill: parent; margins: 10 }
+        readonly property real besideToolbar: Math.max(120, Math.min(270, (width - 440) / 2)) // on a small screen its controls need the room
 
         Entering {
             id: bar
-            width: 270
+            width: room.besideToolbar
             height: 30
             edge: Qt.LeftEdge
             distance: 290
@@ -73,7 +74,7 @@ Item {
         Entering {
             id: clock
             anchors.right: parent.right
-            width: 270
+            width: room.besideToolbar
             height: 30
             edge: Qt.RightEdge
             distance: 290

@@ -76,6 +76,20 @@ TEST_F(Controls, LeaveNoWordsOutAndSayNoneTwice)
     EXPECT_FALSE(isRead(screen.named("Opus")));
 }
 
+TEST(SubtabStrip, ShowsTheTabThatIsOpenedOrReachedWhereNotAllFindRoom)
+{
+    Screen screen("Kit/SubtabStrip", {{"tabs", QStringList{"Threads", "Files", "Plan", "Members", "Routines"}}, {"selection", "Threads"}, {"leading", 20}}, {180, 30});
+    const auto isSeen = [&](const char *name) {
+        const QQuickItem *tab = screen.named(name);
+        return QRectF(0, 0, 180, 30).contains(tab->mapRectToScene(tab->boundingRect()));
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isSeen("Threads") && !isSeen("Routines"); }));
+    screen.window.rootObject()->setProperty("selection", "Routines");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isSeen("Routines"); }));
+    screen.named("Plan")->forceActiveFocus(Qt::BacktabFocusReason);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isSeen("Plan"); }));
+}
+
 TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
 {
     const QTemporaryDir folder;

@@ -24,6 +24,22 @@ TEST_F(FormPanel, HearsEscapeAndReturnFromWithinAField)
     EXPECT_EQ(heard().size(), 2);
 }
 
+TEST_F(FormPanel, KeepsItsButtonsInALowWindow)
+{
+    screen.window.resize(600, 240);
+    const auto isSeen = [&](const char *name) {
+        QCoreApplication::processEvents();
+        const QQuickItem *item = screen.named(name);
+        return QRectF(0, 0, 600, 240).contains(item->mapRectToScene(item->boundingRect()));
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isSeen("Save"); }));
+    EXPECT_FALSE(isSeen("Number"));
+    screen.press("Name");
+    key(Qt::Key_Tab);
+    key(Qt::Key_Tab);
+    EXPECT_TRUE(isSeen("Number"));
+}
+
 TEST_F(FormPanel, LeavesTheReturnKeyToABoxOfSeveralLines)
 {
     screen.press("About");

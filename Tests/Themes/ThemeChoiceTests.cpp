@@ -11,18 +11,16 @@ TEST(Theme, IsFoundByNamesOfEarlierVersions)
         EXPECT_EQ(Theme::named(stored).name, name) << qPrintable(stored);
 }
 
-TEST(Theme, HasWordsThatCanBeReadOnItsPanels)
+TEST(Theme, HasWordsThatCanBeRead)
 {
-    const auto light = [](const QColor &colour) {
-        const auto part = [](double value) { return value <= 0.03928 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4); };
-        return 0.2126 * part(colour.redF()) + 0.7152 * part(colour.greenF()) + 0.0722 * part(colour.blueF()) + 0.05;
-    };
     for (const Theme &theme : Theme::all()) {
         const QColor panel = theme.panel.colour(), words = theme.tertiary();
-        const double share = words.alphaF();
-        const QColor seen = QColor::fromRgbF(words.redF() * share + panel.redF() * (1 - share),
-            words.greenF() * share + panel.greenF() * (1 - share), words.blueF() * share + panel.blueF() * (1 - share));
-        EXPECT_GE(std::max(light(seen), light(panel)) / std::min(light(seen), light(panel)), 4.5) << qPrintable(theme.name);
+        const Shade seen = theme.panel.toward(Shade::of(words.rgb()), words.alphaF());
+        EXPECT_GE(Theme::contrast(seen.colour(), panel), 4.5) << qPrintable(theme.name);
+        EXPECT_GE(Theme::contrast(theme.accentInk(), panel), 4.5) << qPrintable(theme.name);
+        for (const QColor &ground : {theme.chosen.bottom, theme.accent})
+            EXPECT_GE(Theme::contrast(theme.inkOn(ground), ground), 4) << qPrintable(theme.name);
+        EXPECT_GE(Theme::contrast(theme.inkOnChosen(), theme.chosen.top), 3.5) << qPrintable(theme.name);
     }
 }
 

@@ -57,7 +57,7 @@ Box {
             visible: row.added.model.isDefault
             text: "Default"
             font { pixelSize: 12; weight: Font.Medium }
-            color: Theme.accent
+            color: Theme.accentInk
         }
         PanelTextButton { visible: !row.added.model.isDefault; text: "Make Default"; help: "Make " + row.added.model.name + " the default"; onClicked: row.wantsDefault() }
         PanelIconButton { visible: !row.isHosted; symbol: "pencil"; help: "Change " + row.added.model.name; onClicked: row.wantsChange() }

@@ -54,7 +54,7 @@ Press {
                 width: parent.width
                 text: card.isLocal ? "Cons: Very Slow. Less Intelligent." : "Cons: External Accounts. Fees."
                 font.pixelSize: 12
-                color: Qt.alpha(Theme.ink, 0.6)
+                color: Qt.alpha(Theme.ink, 0.72)
                 wrapMode: Text.Wrap
             }
         }

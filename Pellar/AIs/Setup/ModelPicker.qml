@@ -165,7 +165,7 @@ FormPanel {
 
         property string order
         property string title
-        readonly property color ink: Qt.alpha(Theme.ink, isChosen ? 0.85 : 0.5)
+        readonly property color ink: Qt.alpha(Theme.ink, isChosen ? 0.9 : 0.7)
 
         isChosen: choice.order === order
         help: isChosen ? "Turn the order round" : "Put in order by " + title.toLowerCase()

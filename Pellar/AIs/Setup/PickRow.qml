@@ -18,7 +18,7 @@ Press {
             x: 10
             anchors.verticalCenter: parent.verticalCenter
             name: row.isChosen ? "checkmark.circle.fill" : "circle"
-            color: row.isChosen ? Theme.accent : Theme.tertiary
+            color: row.isChosen ? Theme.accentInk : Theme.tertiary
         }
         Column {
             id: names

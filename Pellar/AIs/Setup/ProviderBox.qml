@@ -50,7 +50,7 @@ Press {
                     visible: box.isReady
                     name: "checkmark.circle.fill"
                     size: Theme.caption
-                    color: Qt.alpha(Theme.green, 0.9)
+                    color: Theme.green
                 }
                 Words { text: box.note; font.pixelSize: Theme.caption; color: Theme.secondary }
             }

@@ -157,7 +157,7 @@ Item {
                         anchors.verticalCenter: parent.verticalCenter
                         name: "checkmark.circle.fill"
                         size: Theme.caption
-                        color: Qt.alpha(Theme.green, 0.9)
+                        color: Theme.green
                     }
                     Words { text: "Verified and saved"; font.pixelSize: Theme.caption; color: Theme.secondary }
                 }

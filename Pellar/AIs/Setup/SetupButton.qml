@@ -10,7 +10,7 @@ Press {
     property bool isProminent
     property bool isDestructive
     property bool isRound
-    readonly property color ink: isProminent ? "white" : isDestructive ? Theme.red : Qt.alpha(Theme.ink, 0.85)
+    readonly property color ink: isProminent ? Theme.inkOnAccent : isDestructive ? Theme.redInk : Qt.alpha(Theme.ink, 0.85)
 
     corner: isRound ? height / 2 : 10
     opacity: enabled ? 1 : 0.45

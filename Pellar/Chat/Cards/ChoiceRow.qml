@@ -27,7 +27,7 @@ Press {
             visible: row.canLeaveOut
             name: row.isKept ? "checkmark.square.fill" : "square"
             size: 15
-            color: row.isKept ? Theme.accent : Theme.secondary
+            color: row.isKept ? Theme.accentInk : Theme.secondary
         }
         Column {
             id: words

@@ -47,7 +47,7 @@ ChatCard {
         Symbol {
             readonly property bool isDone: card.thread.state === ThreadState.Done
             name: isDone ? "checkmark.circle.fill" : "exclamationmark.circle"
-            color: isDone ? Theme.accent : Theme.amber
+            color: isDone ? Theme.accentInk : Theme.amber
             Accessible.role: Accessible.Graphic
             Accessible.name: isDone ? "Done" : "Didn't start"
         }

@@ -24,7 +24,7 @@ Rectangle {
             anchors.verticalCenter: parent.verticalCenter
             file: chip.file
             size: 12
-            color: Theme.accent
+            color: Theme.accentInk
         }
         Words {
             anchors.verticalCenter: parent.verticalCenter

@@ -16,7 +16,7 @@ CircleButton {
             name: button.symbol
             size: 14
             weight: Font.DemiBold
-            color: "white"
+            color: Theme.inkOnChosen
             opacity: button.isGrey ? 0.85 : 1
             Behavior on opacity { Fade { response: Motion.small } }
         }

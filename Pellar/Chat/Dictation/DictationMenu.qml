@@ -56,7 +56,7 @@ Popover {
                     width: Math.max(5, parent.width * meter.level)
                     height: parent.height
                     radius: 2.5
-                    color: Theme.accent
+                    color: Theme.accentInk
                     opacity: meter.level > 0 ? 1 : 0.35
                     Behavior on width { NumberAnimation { duration: 80 } }
                 }

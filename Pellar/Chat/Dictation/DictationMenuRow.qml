@@ -33,7 +33,7 @@ Press {
             name: row.goesOn ? "chevron.right" : "checkmark"
             size: row.goesOn ? 10 : 11
             weight: Font.DemiBold
-            color: row.goesOn ? Theme.secondary : Theme.accent
+            color: row.goesOn ? Theme.secondary : Theme.accentInk
             opacity: row.goesOn || row.isChosen ? 1 : 0
         }
     }

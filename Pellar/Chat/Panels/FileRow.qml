@@ -35,7 +35,7 @@ Item {
                 anchors.verticalCenter: parent.verticalCenter
                 file: line.row.path
                 size: 16
-                color: Theme.accent
+                color: Theme.accentInk
             }
             Column {
                 id: words

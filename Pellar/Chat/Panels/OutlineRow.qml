@@ -24,7 +24,7 @@ Press {
             y: said.y + said.baselineOffset + 2 - height
             name: line.row.isMine ? "person.fill" : "pellar"
             size: line.row.isMine ? 11 : 14
-            color: line.row.isMine ? Theme.secondary : Theme.accent
+            color: line.row.isMine ? Theme.secondary : Theme.accentInk
         }
         Words {
             id: said

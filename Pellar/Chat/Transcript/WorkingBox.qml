@@ -50,15 +50,16 @@ Item {
             Behavior on opacity { Fade { response: Motion.content } }
         }
         Item {
+            readonly property color ink: Theme.inkOn("#2EB060")
             anchors.fill: parent
             opacity: box.isDone ? 1 : 0
             Behavior on opacity { Fade { response: Motion.content } }
-            Symbol { id: check; x: 14; anchors.verticalCenter: parent.verticalCenter; name: "checkmark"; size: 11; weight: Font.Bold; color: "white" }
+            Symbol { id: check; x: 14; anchors.verticalCenter: parent.verticalCenter; name: "checkmark"; size: 11; weight: Font.Bold; color: parent.ink }
             Words {
                 anchors { left: check.right; leftMargin: 6; verticalCenter: parent.verticalCenter }
                 text: "Done"
                 font { pixelSize: 12; weight: Font.DemiBold }
-                color: "white"
+                color: parent.ink
             }
             WorkingFigure { x: parent.width - width - 7; anchors.verticalCenter: parent.verticalCenter }
         }

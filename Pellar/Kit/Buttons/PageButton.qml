@@ -21,7 +21,7 @@ Press {
             verticalAlignment: Text.AlignVCenter
             text: button.text
             font { pixelSize: 13; weight: Font.Medium }
-            color: button.isProminent ? "white" : Theme.primary(0.9)
+            color: button.isProminent ? Theme.inkOnChosen : Theme.primary(0.9)
         }
     }
     background: Loader { sourceComponent: button.isProminent ? prominent : plain }

@@ -7,6 +7,7 @@ Press {
     id: button
 
     property color ink: Theme.primary(1)
+    property real strength: 0.55 // of the cross, when the pointer is elsewhere
 
     help: "Close"
     corner: 12
@@ -18,7 +19,7 @@ Press {
             name: "xmark"
             size: 11
             weight: Font.DemiBold
-            color: Qt.alpha(button.ink, button.isUnderPointer ? 0.85 : 0.55)
+            color: Qt.alpha(button.ink, button.isUnderPointer ? Math.max(button.strength, 0.85) : button.strength)
             Behavior on color { Fade { response: Motion.small } }
         }
     }

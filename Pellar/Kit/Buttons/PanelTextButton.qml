@@ -15,7 +15,7 @@ Press {
             anchors.centerIn: parent
             text: button.text
             font { pixelSize: 12; weight: Font.Medium }
-            color: button.isDestructive ? Theme.red : Theme.primary(0.85)
+            color: button.isDestructive ? Theme.redInk : Theme.primary(0.85)
         }
     }
     background: Rectangle {

@@ -19,7 +19,7 @@ Press {
             anchors.centerIn: parent
             text: button.text
             font { pixelSize: button.isLarge ? 13 : 12; weight: Font.Medium }
-            color: button.isProminent ? "white" : button.isDestructive ? Theme.red : Theme.ink
+            color: !button.isProminent ? (button.isDestructive ? Theme.redInk : Theme.ink) : button.isDestructive ? Theme.inkOn(Theme.red) : Theme.inkOnChosen
         }
     }
     background: Loader { sourceComponent: button.isProminent ? prominent : plain }

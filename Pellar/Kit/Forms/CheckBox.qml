@@ -22,7 +22,7 @@ T.CheckBox {
         height: 16
         Box { anchors.fill: parent; radius: 4; fill: Theme.isLight ? Qt.rgba(1, 1, 1, 0.72) : Qt.rgba(0, 0, 0, 0.22); line: Theme.primary(0.22); visible: !box.checked }
         Plate { anchors.fill: parent; radius: 4; fill: Theme.chosen; visible: box.checked }
-        Symbol { anchors.centerIn: parent; visible: box.checked; name: "checkmark"; size: 9; weight: Font.Bold; color: "white" }
+        Symbol { anchors.centerIn: parent; visible: box.checked; name: "checkmark"; size: 9; weight: Font.Bold; color: Theme.inkOnChosen }
         Loader { anchors.fill: parent; active: box.visualFocus; sourceComponent: FocusRing { radius: 4 } }
     }
     contentItem: Words {

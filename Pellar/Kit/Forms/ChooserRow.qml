@@ -16,7 +16,7 @@ Press {
             name: "checkmark"
             size: 11
             weight: Font.DemiBold
-            color: Theme.accent
+            color: Theme.accentInk
             opacity: row.isChosen ? 1 : 0
         }
     }

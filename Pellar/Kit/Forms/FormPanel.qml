@@ -4,6 +4,7 @@ import Pellar.Kit
 import Pellar.Themes
 
 // The frame of a small form: what is put into it are its fields. Escape cancels and Return acts, also from within a field.
+// In a low window the fields scroll, so that the buttons stay in sight.
 SidebarSurface {
     id: panel
 
@@ -12,6 +13,7 @@ SidebarSurface {
     property string action
     property bool canAct: true
     property string trouble
+    readonly property real room: Window.window ? Window.height - 24 : Infinity
     default property alias fields: fields.data
 
     signal cancel()
@@ -41,14 +43,20 @@ SidebarSurface {
             PanelCloseButton { Layout.rightMargin: 14; onClicked: panel.cancel() }
         }
         Rectangle { width: parent.width; height: 1; color: Theme.primary(0.14) }
+        ScrollArea {
+            width: parent.width
+            height: Math.min(implicitHeight, Math.max(80, panel.room - y - foot.height))
+            clip: implicitHeight > height
+            Column { id: fields; x: 18; width: parent.width - 36; topPadding: 18; spacing: 14 }
+        }
         Column {
+            id: foot
             x: 18
             width: parent.width - 36
-            topPadding: 18
+            topPadding: 14
             bottomPadding: 18
             spacing: 14
 
-            Column { id: fields; width: parent.width; spacing: 14 }
             Trouble { text: panel.trouble; color: Theme.red }
             Row {
                 anchors.right: parent.right

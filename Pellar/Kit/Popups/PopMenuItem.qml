@@ -8,7 +8,7 @@ T.MenuItem {
     property string symbol
     property bool isDestructive
     readonly property int spokenRole: Accessible.MenuItem
-    readonly property color ink: highlighted ? "white" : isDestructive ? Theme.red : Theme.ink
+    readonly property color ink: highlighted ? Theme.inkOnChosen : isDestructive ? Theme.red : Theme.ink
 
     implicitWidth: row.implicitWidth + leftPadding + rightPadding
     implicitHeight: 26

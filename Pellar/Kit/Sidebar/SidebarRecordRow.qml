@@ -38,7 +38,7 @@ Press {
                 width: parent.width
                 text: row.detail
                 font.pixelSize: Theme.caption
-                color: row.isChosen ? Qt.rgba(1, 1, 1, 0.72) : Theme.secondary
+                color: ground.quiet
             }
         }
         Row { id: end; anchors { right: parent.right; rightMargin: 8; verticalCenter: parent.verticalCenter } }

@@ -2,7 +2,8 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// A row of page tabs whose open one is joined to the page below. The owner keeps the choice:
+// A row of page tabs whose open one is joined to the page below. Where they find no room, the row moves so that the one last chosen or
+// reached by keyboard is in sight, with its neighbours. The owner keeps the choice:
 //   SubtabStrip { tabs: ["Chats", "Files"]; title: tab => tab; selection: page.tab; onChose: tab => page.tab = tab }
 Item {
     id: strip
@@ -17,15 +18,20 @@ Item {
     property bool isDeep // a quiet ground
 
     readonly property bool isQuiet: groundAbove < 0 || isDeep
-    readonly property color line: isQuiet ? Theme.primary(0.14) : Qt.rgba(1, 1, 1, 0.3)
+    readonly property color line: isQuiet ? Theme.primary(0.14) : Qt.alpha(Theme.inkOnHeading, 0.3)
     readonly property int at: tabs.findIndex(tab => tab == selection)
     property int added // buttons so far: the row tells its count before it has them
+    property int looked: at // the tab that is to be seen
+    readonly property bool isFull: row.width + Math.max(leading, 0) > width
+    readonly property real start: leading >= 0 ? leading : isFull ? 10 : Math.round((width - row.width) / 2)
     readonly property Item current: added > 0 && at >= 0 && at < buttons.count ? buttons.itemAt(at) : null
 
     signal chose(var tab)
 
     implicitHeight: 30
     implicitWidth: row.width + Math.max(leading, 0)
+    clip: isFull && groundAbove <= 0
+    onAtChanged: looked = at
     Accessible.role: Accessible.PageTabList
 
     OpenTabEdges { id: open; current: strip.current }
@@ -41,7 +47,9 @@ Item {
     }
     Row {
         id: row
-        x: strip.leading >= 0 ? strip.leading : Math.round((strip.width - width) / 2)
+        readonly property Item seen: strip.isFull && strip.looked >= 0 && strip.added > strip.looked ? buttons.itemAt(strip.looked) : null
+        x: strip.start - (seen ? Math.max(0, Math.min(strip.start + width + 10, strip.start + seen.x + (seen.width + strip.width) / 2) - strip.width) : 0)
+        Behavior on x { enabled: strip.isFull; Spring { response: Motion.selection } }
         height: parent.height
         spacing: 5
         Repeater {
@@ -51,14 +59,16 @@ Item {
             delegate: Press {
                 id: tab
                 required property var modelData
+                required property int index
                 readonly property color ink: isChosen ? Theme.primary(0.95)
-                    : strip.isQuiet ? Theme.primary(0.55) : Qt.rgba(1, 1, 1, Theme.isLight ? 0.9 : 0.68)
+                    : strip.isQuiet ? Theme.primary(0.65) : Qt.alpha(Theme.inkOnHeading, Theme.isLight ? 1 : 0.68)
                 height: row.height
                 text: strip.title(modelData)
                 isChosen: modelData == strip.selection
                 spokenRole: Accessible.PageTab
-                ring: strip.isQuiet ? Theme.accent : "white"
+                ring: strip.isQuiet ? Theme.accent : Theme.inkOnHeading
                 onClicked: strip.chose(modelData)
+                onActiveFocusChanged: if (activeFocus) strip.looked = index
 
                 TabLid {
                     anchors.fill: parent

@@ -15,7 +15,7 @@ Flow {
             id: chip
 
             required property var modelData
-            readonly property color tint: [Theme.secondary, Theme.accent, Theme.amber, Theme.red][modelData.tint]
+            readonly property color tint: [Theme.secondary, Theme.accentInk, Theme.amber, Theme.redInk][modelData.tint]
 
             width: Math.min(words.x + words.implicitWidth + 9, flow.width)
             height: 22

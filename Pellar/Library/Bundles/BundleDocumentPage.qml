@@ -47,7 +47,7 @@ ReplyPage {
         width: area.room
         topPadding: 28
 
-        BundleHeading { visible: title !== ""; title: area.shown.type; color: Theme.accent; bottomPadding: 6 }
+        BundleHeading { visible: title !== ""; title: area.shown.type; color: Theme.accentInk; bottomPadding: 6 }
         SelectableText { width: parent.width; text: area.shown.title; font { pixelSize: 30; weight: Font.Bold } }
         Item { width: 1; height: 8; visible: about.visible }
         StyledWords {

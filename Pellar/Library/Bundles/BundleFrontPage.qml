@@ -45,7 +45,7 @@ ListView {
                 radius: 14
                 fill: Theme.ramp(Theme.accent, Qt.alpha(Theme.accent, 0.6))
                 isDiagonal: true
-                Symbol { anchors.centerIn: parent; name: "books.vertical.fill"; size: 24; weight: Font.Medium; color: "white" }
+                Symbol { anchors.centerIn: parent; name: "books.vertical.fill"; size: 24; weight: Font.Medium; color: Theme.inkOnAccent }
             }
             Column {
                 width: parent.width - 72

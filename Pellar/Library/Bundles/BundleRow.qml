@@ -14,7 +14,7 @@ Press {
     z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 7
     contentItem: Item {
-        readonly property color ink: Qt.alpha(ground.foreground, row.isChosen ? 0.95 : row.isHeading ? 0.6 : 0.78)
+        readonly property color ink: Qt.alpha(ground.foreground, row.isChosen ? 1 : row.isHeading ? 0.7 : 0.78)
         implicitHeight: 28
         Symbol {
             x: row.depth * 14 + 10
@@ -23,7 +23,7 @@ Press {
             name: row.symbol
             size: row.isHeading ? 9 : 12
             weight: row.isHeading ? Font.Bold : Font.Medium
-            color: Qt.alpha(ground.foreground, row.isChosen ? 0.95 : row.isHeading ? 0.35 : 0.55)
+            color: Qt.alpha(ground.foreground, row.isChosen ? 1 : 0.6)
         }
         Words {
             x: row.depth * 14 + 34

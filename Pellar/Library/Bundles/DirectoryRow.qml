@@ -7,7 +7,6 @@ Press {
     id: row
 
     required property var listed // a ListedBundle
-    readonly property color quiet: isChosen ? Qt.rgba(1, 1, 1, 0.72) : Theme.secondary
 
     width: parent ? parent.width : implicitWidth
     corner: 9
@@ -39,7 +38,7 @@ Press {
                     visible: row.listed.bundle.locked
                     name: "lock.fill"
                     size: 9
-                    color: row.quiet
+                    color: ground.quiet
                     Help { text: "Locked: nothing in it can be changed" }
                 }
             }
@@ -47,12 +46,12 @@ Press {
                 width: parent.width
                 text: row.listed.bundle.description
                 font.pixelSize: 12
-                color: row.quiet
+                color: ground.quiet
                 wrapMode: Text.Wrap
                 maximumLineCount: 2
                 elide: Text.ElideRight
             }
-            Words { width: parent.width; text: row.listed.counts; font.pixelSize: 11; color: row.isChosen ? row.quiet : Theme.tertiary }
+            Words { width: parent.width; text: row.listed.counts; font.pixelSize: 11; color: row.isChosen ? ground.quiet : Theme.tertiary }
         }
     }
     background: RowGround { id: ground; radius: 9; isChosen: row.isChosen; isUnderPointer: row.isUnderPointer }

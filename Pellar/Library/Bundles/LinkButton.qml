@@ -12,7 +12,7 @@ Press {
     contentItem: Words {
         text: link.text
         elide: Text.ElideMiddle
-        color: Theme.accent
+        color: Theme.accentInk
         font.underline: link.isUnderPointer
     }
 }

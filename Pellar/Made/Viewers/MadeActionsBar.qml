@@ -91,7 +91,7 @@ Column {
                     id: face
                     anchors.centerIn: parent
                     spacing: 5
-                    opacity: button.isUnderPointer ? 0.9 : 0.55
+                    opacity: button.isUnderPointer ? 1 : 0.72
                     Item {
                         width: 14
                         height: 24

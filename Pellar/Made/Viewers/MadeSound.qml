@@ -32,7 +32,7 @@ Rectangle {
         contentItem: Item {
             implicitWidth: 30
             implicitHeight: 30
-            Symbol { anchors.centerIn: parent; name: player.isPlaying ? "pause.fill" : "play.fill"; size: 12; weight: Font.DemiBold; color: "white" }
+            Symbol { anchors.centerIn: parent; name: player.isPlaying ? "pause.fill" : "play.fill"; size: 12; weight: Font.DemiBold; color: Theme.inkOnAccent }
         }
         background: Rectangle { radius: 15; color: button.isUnderPointer ? Qt.lighter(Theme.accent, 1.1) : Theme.accent }
         Behavior on scale { Spring { response: Motion.small } }

@@ -52,7 +52,7 @@ Column {
                         anchors.verticalCenter: parent.verticalCenter
                         name: row.isPicked ? "checkmark.circle.fill" : "circle"
                         size: 15
-                        color: row.isPicked ? Theme.accent : Theme.tertiary
+                        color: row.isPicked ? Theme.accentInk : Theme.tertiary
                     }
                     Loader {
                         id: picture

@@ -17,8 +17,8 @@ Press {
             id: face
             anchors.centerIn: parent
             spacing: 5
-            Symbol { anchors.verticalCenter: parent.verticalCenter; name: "plus"; size: 11; weight: Font.Bold; color: "white" }
-            Words { text: button.text; font { pixelSize: 12; weight: Font.DemiBold } color: "white" }
+            Symbol { anchors.verticalCenter: parent.verticalCenter; name: "plus"; size: 11; weight: Font.Bold; color: Theme.inkOnAccent }
+            Words { text: button.text; font { pixelSize: 12; weight: Font.DemiBold } color: Theme.inkOnAccent }
         }
     }
     background: Rectangle {

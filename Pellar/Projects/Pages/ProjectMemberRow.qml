@@ -122,8 +122,8 @@ Item {
                     id: lead
                     anchors.centerIn: parent
                     spacing: 4
-                    Symbol { anchors.verticalCenter: parent.verticalCenter; name: "star.fill"; size: 11; color: Theme.accent }
-                    Words { text: "Lead"; font { pixelSize: 12; weight: Font.DemiBold } color: Theme.accent }
+                    Symbol { anchors.verticalCenter: parent.verticalCenter; name: "star.fill"; size: 11; color: Theme.accentInk }
+                    Words { text: "Lead"; font { pixelSize: 12; weight: Font.DemiBold } color: Theme.accentInk }
                 }
                 Help { text: row.name + " leads " + row.project + ": what's said to the project comes to it." }
             }

@@ -58,10 +58,14 @@ ScrollArea {
                 onRemoving: outcome => page.threads.projects.remove(page.project, outcome)
             }
         }
-        Row {
+        Grid {
+            id: invitation
             x: 22
             width: parent.width - 44
-            spacing: 14
+            columns: width - join.width < 190 ? 1 : 2
+            columnSpacing: 14
+            rowSpacing: 8
+            verticalItemAlignment: Grid.AlignVCenter
             visible: page.main !== null
             Press {
                 id: join
@@ -77,8 +81,8 @@ ScrollArea {
                         id: face
                         anchors.centerIn: parent
                         spacing: 8
-                        Symbol { anchors.verticalCenter: parent.verticalCenter; name: "bubble.left.and.bubble.right.fill"; size: 15; color: "white" }
-                        Words { text: join.text; font { pixelSize: 15; weight: Font.DemiBold } color: "white" }
+                        Symbol { anchors.verticalCenter: parent.verticalCenter; name: "bubble.left.and.bubble.right.fill"; size: 15; color: Theme.inkOnAccent }
+                        Words { text: join.text; font { pixelSize: 15; weight: Font.DemiBold } color: Theme.inkOnAccent }
                     }
                 }
                 background: Plate {
@@ -91,8 +95,7 @@ ScrollArea {
                 }
             }
             Words {
-                anchors.verticalCenter: parent.verticalCenter
-                width: parent.width - join.width - 14
+                width: invitation.width - (invitation.columns > 1 ? join.width + 14 : 0)
                 text: "Everyone on " + page.project.name + " is in it."
                     + (page.main && page.main.answering !== "" ? " " + page.main.answering + " answers what you say to the project." : "")
                 font.pixelSize: 12

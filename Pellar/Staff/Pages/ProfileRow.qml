@@ -28,7 +28,7 @@ Press {
             anchors.verticalCenter: parent.verticalCenter
             name: row.symbol
             size: 12
-            color: Theme.accent
+            color: Theme.accentInk
         }
         Words {
             id: title

@@ -17,13 +17,13 @@ SidebarRecordRow {
         width: visible ? you.implicitWidth + 14 : 0
         height: 18
         radius: 9
-        color: row.isChosen ? Qt.rgba(1, 1, 1, 0.18) : Theme.primary(0.08)
+        color: row.isChosen ? Qt.alpha(Theme.inkOnChosen, 0.18) : Theme.primary(0.08)
         Words {
             id: you
             anchors.centerIn: parent
             text: "You"
             font { pixelSize: 10; weight: Font.DemiBold }
-            color: row.isChosen ? "white" : Theme.secondary
+            color: row.isChosen ? Theme.inkOnChosen : Theme.secondary
         }
     }
 }

@@ -28,6 +28,17 @@ Press {
             shadow: Qt.rgba(0, 0, 0, Theme.isLight ? 0.14 : 0.3)
             shadowRadius: 6
             shadowY: 3
+            Repeater { // its shadow, softened, without which white is lost on yellow
+                model: [Qt.point(-1, 1), Qt.point(1, 1), Qt.point(0, 2), Qt.point(0, 0.5)]
+                Symbol {
+                    required property point modelData
+                    anchors { centerIn: parent; horizontalCenterOffset: modelData.x; verticalCenterOffset: modelData.y }
+                    name: tile.item.symbol
+                    size: 19
+                    weight: Font.Medium
+                    color: Qt.rgba(0, 0, 0, 0.14)
+                }
+            }
             Symbol { anchors.centerIn: parent; name: tile.item.symbol; size: 19; weight: Font.Medium; color: "white" }
         }
         Rectangle {

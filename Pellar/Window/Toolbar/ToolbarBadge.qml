@@ -17,6 +17,6 @@ Rectangle {
         anchors.centerIn: parent
         text: Number(badge.count).toLocaleString(Qt.locale(), "f", 0)
         font { pixelSize: badge.isSmall ? 9 : 10; weight: Font.Bold }
-        color: "white"
+        color: badge.color.a < 1 ? Theme.ink : Theme.inkOn(badge.color)
     }
 }

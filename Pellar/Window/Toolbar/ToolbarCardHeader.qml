@@ -42,13 +42,13 @@ Item {
         x: 18
         anchors.verticalCenter: parent.verticalCenter
         spacing: 9
-        Symbol { anchors.verticalCenter: parent.verticalCenter; name: ToolbarPanels.symbol(header.shown); color: Qt.rgba(1, 1, 1, 0.6) }
-        Words { text: ToolbarPanels.title(header.shown); font { pixelSize: 15; weight: Font.DemiBold } color: "white" }
+        Symbol { anchors.verticalCenter: parent.verticalCenter; name: ToolbarPanels.symbol(header.shown); color: Qt.alpha(Theme.inkOnHeading, Theme.isLight ? 0.85 : 0.6) }
+        Words { text: ToolbarPanels.title(header.shown); font { pixelSize: 15; weight: Font.DemiBold } color: Theme.inkOnHeading }
     }
     Row {
         anchors { right: parent.right; rightMargin: 14; verticalCenter: parent.verticalCenter }
         spacing: 10
         QuitButton { visible: header.shown === ToolbarPanel.Settings }
-        PanelCloseButton { ink: "white"; ring: "white"; onClicked: header.window.panel = ToolbarPanel.None }
+        PanelCloseButton { ink: Theme.inkOnHeading; ring: Theme.inkOnHeading; strength: Theme.isLight ? 0.85 : 0.55; onClicked: header.window.panel = ToolbarPanel.None }
     }
 }

@@ -21,7 +21,7 @@ Row {
         height: 30
         radius: 8
         color: Qt.alpha(Theme.accent, 0.14)
-        Symbol { anchors.centerIn: parent; name: row.symbol; size: 15; weight: Font.Medium; color: Theme.accent }
+        Symbol { anchors.centerIn: parent; name: row.symbol; size: 15; weight: Font.Medium; color: Theme.accentInk }
     }
     Field {
         id: field

@@ -44,7 +44,7 @@ Item {
                     name: cell.modelData
                     size: 14
                     weight: Font.Medium
-                    color: cell.isChosen ? Theme.accent : Theme.secondary
+                    color: cell.isChosen ? Theme.accentInk : Theme.secondary
                 }
             }
             background: Rectangle {
