@@ -21,9 +21,10 @@ public:
         bus_.setStandardErrorFile(QProcess::nullDevice());
         const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
         bus_.start("dbus-daemon", {"--session", "--nofork", "--nopidfile", "--address=" + address});
-        const QString socket = address.section('=', 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(socket); })) << "no session bus";
+        EXPECT_TRUE(QTest::qWaitFor([] { return !asked("GetId").isEmpty(); }, 30000)) << "no session bus";
         Programs::run({.program = "gnome-keyring-daemon", .arguments = {"--unlock", "--components=secrets"}, .input = "password"});
+        const auto isThere = [] { return asked("NameHasOwner", {"string:org.freedesktop.secrets"}).contains("true"); };
+        EXPECT_TRUE(QTest::qWaitFor(isThere, 30000)) << "no keyring"; // it goes on by itself before the bus knows it
     }
     ~Keyring()
     {
@@ -50,5 +51,12 @@ public:
     }
 
 private:
+    // What the bus itself answers. Asking the keyring would start another one while there is none.
+    static QByteArray asked(const QString &question, const QStringList &words = {})
+    {
+        const QStringList call{"--print-reply", "--dest=org.freedesktop.DBus", "/", "org.freedesktop.DBus." + question};
+        return Programs::run({.program = "dbus-send", .arguments = call + words}).output;
+    }
+
     QProcess bus_;
 };

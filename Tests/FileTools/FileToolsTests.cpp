@@ -211,6 +211,20 @@ TEST_F(FileTools, TakeOverTheMarksOfKnowledge)
     EXPECT_TRUE(context.outsideContent->privately());
 }
 
+TEST_F(FileTools, FindNamesInCapitalsInTurkish)
+{
+    write("LICENSE", "");
+    QTemporaryDir languages;
+    const QStringList made{"-i", "tr_TR", "-f", "UTF-8", languages.filePath("tr_TR.UTF-8")};
+    ASSERT_TRUE(Programs::run({.program = "localedef", .arguments = made}).succeeded());
+    const std::string usual = std::setlocale(LC_CTYPE, nullptr);
+    qputenv("LOCPATH", QFile::encodeName(languages.path()));
+    ASSERT_TRUE(std::setlocale(LC_CTYPE, "tr_TR.UTF-8")); // in which "i" isn't the small letter of "I"
+    EXPECT_EQ(call("find_files", {{"pattern", "license"}}).summary, "1 file");
+    EXPECT_TRUE(std::setlocale(LC_CTYPE, usual.c_str()));
+    qunsetenv("LOCPATH");
+}
+
 TEST_F(FileTools, FindFiles)
 {
     write("docs/Plan.md", "");
@@ -230,11 +244,6 @@ TEST_F(FileTools, FindFiles)
         EXPECT_EQ(output.text, text);
         EXPECT_EQ(output.summary, summary);
     }
-    write("LICENSE", "");
-    const std::string usual = std::setlocale(LC_CTYPE, nullptr);
-    std::setlocale(LC_CTYPE, "tr_TR.UTF-8"); // in which "i" isn't the small letter of "I"
-    EXPECT_EQ(call("find_files", {{"pattern", "license"}}).summary, "1 file");
-    std::setlocale(LC_CTYPE, usual.c_str());
     QFile::setPermissions(path("docs"), QFile::Permissions());
     asOrdinaryUser([&] { // nobody is told that a closed folder is empty
         EXPECT_EQ(call("find_files", {{"path", "docs"}}).text, "Error: " + folder + "/docs can't be read: Permission denied.");

@@ -275,11 +275,17 @@ TEST(WorkspaceView, GoesToAndFroBetweenHomeAndTheThingsThatWereMade)
     Screen screen("Window/WorkspaceView", {}, {1190, 740});
     auto *state = screen.window.rootObject()->findChild<WorkspaceState *>();
     ASSERT_TRUE(QTest::qWaitFor([&] { return state->entrance() == WorkspaceEntrance::All && screen.named("Create Agent"); }));
-    for (const auto place : {WorkspacePlace::Recent, WorkspacePlace::Home, WorkspacePlace::Books, WorkspacePlace::QuickStart, WorkspacePlace::Films}) {
+    const auto nothing = [](ArtifactShelf::Value shelf) { return ArtifactShelves::nothing(shelf); };
+    const std::pair<WorkspacePlace::Value, QString> places[] = {
+        {WorkspacePlace::Recent, nothing(ArtifactShelf::Recent)},
+        {WorkspacePlace::Home, "Hello."},
+        {WorkspacePlace::Books, nothing(ArtifactShelf::Books)},
+        {WorkspacePlace::QuickStart, "What would you like to make?"},
+        {WorkspacePlace::Films, nothing(ArtifactShelf::Films)},
+    };
+    for (const auto &[place, words] : places) {
         state->set_place(place);
-        QTest::qWait(50);
-        if (place >= WorkspacePlace::Recent)
-            EXPECT_TRUE(screen.named(ArtifactShelves::nothing(ArtifactShelf::Value(WorkspacePlaces::shelf(place)))));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named(words); })) << qPrintable(words);
     }
 }
 
