@@ -18,6 +18,7 @@ struct UpdateStateDirectory {
     QString stagedFolder() const { return path + "/staged"; }
     AppBundle stagedBundle() const { return {stagedFolder() + '/' + AppBundle::name}; }
     AppBundle previousBundle() const { return {path + "/Previous.app"}; }
+    QString keptArchive() const { return path + "/archive.zip"; } // of a build that doesn't start here yet
     QString result() const { return path + "/result.txt"; }
     QString lastCheck() const { return path + "/last-check.txt"; }
     QString helperLog() const { return path + "/helper.log"; }

@@ -2,7 +2,6 @@
 
 #include "PellarUpdater/BundleSignature.h"
 #include "PellarUpdater/UpdatePolicy.h"
-#include "Platform/Failure.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Wording.h"
 
@@ -94,5 +93,5 @@ bool UpdateValidator::canStart(const QString &program)
 void UpdateValidator::checkStart(const AppBundle &bundle)
 {
     if (!canStart(bundle.executable()))
-        throw Failure("The update doesn't start on this " MACHINE ".");
+        throw CantStart("The update doesn't start on this " MACHINE ".");
 }

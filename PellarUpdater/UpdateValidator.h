@@ -2,6 +2,7 @@
 
 #include "PellarUpdater/AppBundle.h"
 #include "PellarUpdater/UpdateManifest.h"
+#include "Platform/Failure.h"
 
 // Whether a build on the disk may be installed as the one that a manifest describes. Each check fails with its own sentence, and changes
 // nothing on the disk.
@@ -15,6 +16,9 @@ void validate(const AppBundle &bundle, const UpdateManifest &manifest, qint64 in
 
 // Starts it for a moment, without a screen: it may need a package that this computer lacks. Only for a build that is valid.
 void checkStart(const AppBundle &bundle);
+struct CantStart : Failure {
+    using Failure::Failure;
+};
 bool canStart(const QString &program); // the same for any build
 
 }

@@ -1,5 +1,6 @@
 #include "Updates/UpdateManager.h"
 
+#include "PellarUpdater/BundleSignature.h"
 #include "PellarUpdater/UpdatePolicy.h"
 #include "PellarUpdater/UpdateValidator.h"
 #include "Platform/Failure.h"
@@ -149,6 +150,7 @@ void UpdateManager::take(const std::optional<UpdateManifest> &manifest, const Up
     }
     if (manifest->build <= currentBuild) {
         state.clearStagedUpdate();
+        QFile::remove(state.keptArchive());
         set_hasStagedUpdate(false);
         set_updateVersion({});
         set_downloadProgress({});
@@ -178,8 +180,11 @@ void UpdateManager::download(const UpdateManifest &manifest, const UpdateStateDi
                 self->set_downloadProgress(progress);
         });
     };
-    const auto fetch = [manifest, archive, follow] {
+    const auto fetch = [manifest, archive, follow, kept = state.keptArchive()] {
         UpdateValidator::checkMinimumOS(manifest); // or each start and each day would download it in vain
+        if (QFile::exists(kept) && manifest.sha256.toLower().toLatin1() == BundleSignature::digest(kept) && QFile::rename(kept, archive))
+            return;
+        QFile::remove(kept);
         UpdateFeed::downloadArchive(manifest, archive, follow);
     };
     work_ = Errand(fetch, [this, manifest, archive, state](std::future<void> done) {
@@ -199,22 +204,29 @@ void UpdateManager::stage(const UpdateManifest &manifest, const QString &archive
     set_downloadProgress(1);
     set_activity(Activity::Verifying);
     set_status("Checking the download…");
-    work_ = Errand([=, build = currentBuild] { UpdateStager::stage(archive, manifest, build, state); },
-        [this, manifest, archive, state](std::future<void> done) {
-            QFile::remove(archive);
-            try {
-                done.get();
-                failedInstall_.reset(); // of another build
-                set_hasStagedUpdate(true);
-                set_status(readiness(manifest.version));
-                conclude("Pellar " + manifest.displayName() + " is downloaded and checked. Install it when you're ready.", state);
-                if (isOwnLook_)
-                    tell(status(), "Choose Restart to Update, in Pellar's menu or its Settings.");
-            } catch (const std::exception &error) {
-                fail(error, "The update couldn't be downloaded", state);
-            }
-            rest();
-        });
+    const auto work = [=, build = currentBuild] {
+        try {
+            UpdateStager::stage(archive, manifest, build, state);
+        } catch (const UpdateValidator::CantStart &) {
+            QFile::rename(archive, state.keptArchive()); // the user may add the package that it lacks
+            throw;
+        }
+    };
+    work_ = Errand(work, [this, manifest, archive, state](std::future<void> done) {
+        QFile::remove(archive);
+        try {
+            done.get();
+            failedInstall_.reset(); // of another build
+            set_hasStagedUpdate(true);
+            set_status(readiness(manifest.version));
+            conclude("Pellar " + manifest.displayName() + " is downloaded and checked. Install it when you're ready.", state);
+            if (isOwnLook_)
+                tell(status(), "Choose Restart to Update, in Pellar's menu or its Settings.");
+        } catch (const std::exception &error) {
+            fail(error, "The update couldn't be downloaded", state);
+        }
+        rest();
+    });
 }
 
 void UpdateManager::restartToUpdate()

@@ -95,6 +95,8 @@ TEST_F(FoundUpdates, TellsWhyThereIsNoUpdate)
     EXPECT_EQ(reason({}), "The download failed (HTTP 404).");
     publish(8, "exit 1");
     EXPECT_EQ(reason({}), "The update doesn't start on this computer.");
+    QFile::remove(folder.filePath("site/updates/stable/Pellar-8.zip"));
+    EXPECT_EQ(reason({}), "The update doesn't start on this computer."); // it isn't downloaded again: a package may be there by now
     key("stranger");
     publish(9, "exit 0", "stranger");
     EXPECT_EQ(reason({}), "The update's signature isn't sound, or isn't the developer's own.");
