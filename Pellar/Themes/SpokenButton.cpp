@@ -3,6 +3,11 @@
 #include "Themes/SpokenItem.h"
 
 #include <QMetaProperty>
+#include <QQmlProperty>
+#include <QQuickWindow>
+#include <QTimer>
+
+using namespace std::chrono_literals;
 
 class SpokenButtonInterface : public SpokenItem {
 public:
@@ -22,12 +27,16 @@ public:
         return state;
     }
 
-    // Readers say which one is chosen only of some kinds of controls.
+    // Readers say which one is chosen only of some kinds of controls, and learn of no place in a list.
     QString text(QAccessible::Text kind) const override
     {
         const QString said = SpokenItem::text(kind);
+        if (kind != QAccessible::Description)
+            return said;
         const bool isUntold = role() == QAccessible::Button || role() == QAccessible::PageTab;
-        return kind == QAccessible::Description && isUntold && state().selected ? QString("Selected. " + said).trimmed() : said;
+        QStringList parts{isUntold && state().selected ? "Selected" : "", item()->property("spokenPlace").toString(), said};
+        parts.removeAll("");
+        return parts.join(". ");
     }
 
     // Its words are its name already; what else can be used in it has a place of its own.
@@ -96,7 +105,22 @@ private:
         } else {
             QAccessibleEvent event(parent(), QAccessible::Selection);
             QAccessible::updateAccessibility(&event);
+            if (parent()->property("isChosen").toBool())
+                name(static_cast<QQuickItem *>(parent()));
         }
+    }
+
+    // What is shown now. After the Return key readers say nothing by themselves.
+    static void name(QQuickItem *button)
+    {
+        auto *news = new QQuickItem(button->window()->contentItem());
+        news->setVisible(false);
+        news->setSize({1, 1});
+        const auto tell = [&](const char *property, const QVariant &value) { QQmlProperty(news, property, qmlContext(button)).write(value); };
+        tell("Accessible.role", QAccessible::Notification);
+        tell("Accessible.name", QAccessible::queryAccessibleInterface(button)->text(QAccessible::Name));
+        news->setVisible(true);
+        QTimer::singleShot(10s, news, &QObject::deleteLater); // a slow reader has asked for the words by then
     }
 };
 
@@ -104,7 +128,7 @@ QAccessibleInterface *SpokenButton::make(const QString &className, QObject *obje
 {
     if (className != "QQuickAbstractButton" || !object->property("spokenRole").isValid())
         return nullptr;
-    if (QAccessible::isActive())
+    if (QAccessible::isActive() && !object->findChild<ChoiceTeller *>({}, Qt::FindDirectChildrenOnly))
         new ChoiceTeller(object);
     return new SpokenButtonInterface(object);
 }

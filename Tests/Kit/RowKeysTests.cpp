@@ -13,6 +13,7 @@ protected:
             Item {
                 id: all
                 property bool asks
+                property string chosen
                 function move(from, to) { list.move(from, to, 1) }
                 ListModel { id: list; Component.onCompleted: { for (let at = 0; at < 50; ++at) append({ name: String(at) }) } }
                 Component {
@@ -21,7 +22,7 @@ protected:
                         required property string name
                         required property int index
                         width: 100; height: 30
-                        PushButton { text: name }
+                        PushButton { text: name; isChosen: name === all.chosen }
                         PushButton { x: 50; text: "Remove " + name; onClicked: all.asks ? sure.open() : list.remove(index) }
                         Question { id: sure; title: "Sure?"; onAgreed: list.remove(index) }
                     }
@@ -62,6 +63,7 @@ TEST_P(RowKeys, MakeAListOneStop)
 {
     EXPECT_EQ(after(Qt::Key_Tab), "0");
     EXPECT_EQ(after(Qt::Key_Down, 12), "12");
+    EXPECT_EQ(QAccessible::queryAccessibleInterface(screen->window.activeFocusItem())->text(QAccessible::Description), "13 of 50");
     EXPECT_EQ(after(Qt::Key_Tab), "Remove 12");
     EXPECT_EQ(after(Qt::Key_Tab), "After");
     EXPECT_EQ(after(Qt::Key_Backtab), "12");
@@ -70,6 +72,9 @@ TEST_P(RowKeys, MakeAListOneStop)
     EXPECT_EQ(after(Qt::Key_End), "49");
     EXPECT_EQ(after(Qt::Key_Down), "49");
     EXPECT_EQ(after(Qt::Key_Home), "0");
+    EXPECT_EQ(after(Qt::Key_Backtab), "Before");
+    screen->window.rootObject()->setProperty("chosen", "3"); // elsewhere
+    EXPECT_EQ(after(Qt::Key_Tab), "3");
 }
 
 TEST_P(RowKeys, GoOnBesideARowThatIsRemoved)

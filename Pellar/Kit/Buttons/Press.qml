@@ -11,6 +11,7 @@ T.AbstractButton {
     property int spokenRole: Accessible.Button // for a screen reader; the toolkit passes over an Accessible.role here
     property bool isUnderPointer: hovered
     property bool isChosen // the one in force, where one of several is
+    property string spokenPlace // in the list that it is a row of, such as "3 of 12"
     property real corner: 6 // how round the ring is that shows the keyboard's place
     property color ring: Theme.accent // its colour: another one on a coloured ground
 

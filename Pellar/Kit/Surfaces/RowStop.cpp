@@ -104,6 +104,7 @@ QQuickItem *RowStop::stopNear(int wanted) const
 void RowStop::follow()
 {
     QQuickItem *now = window() ? window()->activeFocusItem() : nullptr, *around = rowAround(now);
+    const QPointer<QQuickItem> before = std::exchange(before_, now);
     const bool wasHere = focused_;
     if (focused_ && focused_ != view_)
         focused_->removeEventFilter(this);
@@ -122,7 +123,8 @@ void RowStop::follow()
         QMetaObject::invokeMethod(this, &RowStop::recover, Qt::QueuedConnection);
         return;
     }
-    if (!wasHere && now != last_)
+    const bool isGivenBack = now == last_ && (!Keyboard::isHeld(before) || Keyboard::isInPopup(before)); // with the window, or by a menu
+    if (!wasHere && !isGivenBack)
         QMetaObject::invokeMethod(this, &RowStop::enter, Qt::QueuedConnection); // when the item knows how the keyboard came to it
     if (!wasHere)
         entry_ = entry();
@@ -130,14 +132,30 @@ void RowStop::follow()
         at_ = at;
     last_ = now;
     now->installEventFilter(this);
+    tellPlace();
     top_ = around->y();
     moving_ = connect(around, &QQuickItem::yChanged, this, [this, around] {
         const qreal distance = around->y() - top_;
         top_ = around->y();
         if (const int at = place(around); at >= 0)
             at_ = at;
+        tellPlace();
         emit moved(distance);
     });
+}
+
+// For a screen reader, in the row itself and not in what else stands there.
+void RowStop::tellPlace()
+{
+    if (isChat_ || focused_ != firstStop(rowAround(focused_)) || !focused_->property("spokenPlace").isValid())
+        return;
+    int place = at_, count = this->count();
+    if (isColumn(view_)) {
+        const QList<QQuickItem *> rows = content()->childItems();
+        place = int(std::count_if(rows.begin(), rows.begin() + at_, firstStop));
+        count = int(std::ranges::count_if(rows, firstStop));
+    }
+    focused_->setProperty("spokenPlace", count > 1 ? QString("%1 of %2").arg(place + 1).arg(count) : QString());
 }
 
 // Its row has gone, perhaps after a question about it, and nobody has the keyboard.

@@ -29,6 +29,7 @@ protected:
 
 private:
     void follow();
+    void tellPlace();
     void recover();
     void enter();
     bool pass(bool isForward);
@@ -43,6 +44,7 @@ private:
     int entry() const;
 
     QPointer<QQuickItem> view_, focused_, last_; // what has the keyboard here, and had it last
+    QPointer<QQuickItem> before_; // what had it, anywhere in the window
     QMetaObject::Connection following_, moving_, asking_; // the last while a menu or a question of a row has the keyboard, and until somebody has
     qreal top_ = 0; // of the row that has it
     bool isChat_ = false;
