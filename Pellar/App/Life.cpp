@@ -72,7 +72,7 @@ void Life::settle()
     menu_ = std::make_unique<MainMenu>();
     QObject::connect(menu_.get(), &MainMenu::opened, window_.get(), [this] { window_->come(); });
     QObject::connect(menu_.get(), &MainMenu::quit, qApp, Quitting::quit);
-    QObject::connect(window_->rootObject(), SIGNAL(menuWanted()), menu_.get(), SLOT(openAtPointer()));
+    QObject::connect(window_->rootObject(), SIGNAL(menuWanted()), menu_.get(), SLOT(openInWindow()));
     item_ = std::make_unique<StatusItem>(*menu_);
     LauncherEntry::keep();
     tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});

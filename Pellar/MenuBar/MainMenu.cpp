@@ -67,11 +67,22 @@ void MainMenu::showUpdates()
     restart_->setVisible(updates.hasStagedUpdate() && !updates.isBusy());
 }
 
-void MainMenu::openAtPointer()
+void MainMenu::openAt(const QPoint &place)
 {
     winId(); // makes its own window, which some display systems place by the one below
     windowHandle()->setTransientParent(QGuiApplication::focusWindow());
-    popup(QCursor::pos());
+    popup(place);
+}
+
+void MainMenu::openAtPointer()
+{
+    openAt(QCursor::pos());
+}
+
+void MainMenu::openInWindow()
+{
+    const QRect window = QGuiApplication::focusWindow() ? QGuiApplication::focusWindow()->geometry() : QRect();
+    openAt(window.isNull() || window.contains(QCursor::pos()) ? QCursor::pos() : window.topLeft() + QPoint(40, 40));
 }
 
 // The dark ones, then the light ones.

@@ -10,13 +10,16 @@ public:
     MainMenu();
 
     // Over the window in which the user works.
-    Q_SLOT void openAtPointer();
+    void openAtPointer();
+    // In that window, wherever the pointer is.
+    Q_SLOT void openInWindow();
 
     Q_SIGNAL void opened(); // Pellar shall show itself
     Q_SIGNAL void panelWanted();
     Q_SIGNAL void quit();
 
 private:
+    void openAt(const QPoint &place);
     void showThemes();
     void showUpdates();
 

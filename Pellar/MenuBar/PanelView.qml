@@ -29,6 +29,8 @@ Item {
     signal dismissed()
     signal mainWanted()
 
+    onIsOpenChanged: if (isOpen) box.takeKeyboard() // a new chat begins with what is typed
+
     // The open tab reads anew what it shows. The window asks for it, too, as soon as the panel is seen.
     function refresh() {
         now = new Date()

@@ -76,6 +76,17 @@ TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
     EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{paper});
 }
 
+TEST(ChatBox, KeepsTheKeyboardWhenAFileIsTakenBack)
+{
+    const QTemporaryDir folder;
+    ChatBox box;
+    box.dropped.take({fileAt(folder, "a.png"), fileAt(folder, "b.png")});
+    box.screen.named("Don't attach this")->forceActiveFocus(Qt::TabFocusReason);
+    box.screen.type("\nb");
+    EXPECT_FALSE(box.screen.named("a.png"));
+    EXPECT_EQ(box.text(), "b");
+}
+
 TEST(ChatBox, GoesOnBehindWhatWasBegunEarlier)
 {
     ChatDraft draft;

@@ -178,13 +178,14 @@ TEST(Popups, GiveTheKeyboardBack)
             Chooser { name: "Order"; options: ["A", "B"]; chosen: "A" }
             PushButton { text: "Delete"; onClicked: sure.open() }
             Question { id: sure; title: "Delete it?" }
+            Field { name: "Title" }
         })");
     page.close();
     Screen screen(page.fileName(), {});
-    for (const char *name : {"Order", "Delete"}) {
+    for (const auto &[name, key] : {std::pair("Order", Qt::Key_Return), {"Delete", Qt::Key_Return}, {"Title", Qt::Key_Menu}}) {
         QQuickItem *control = screen.named(name);
         control->forceActiveFocus(Qt::TabFocusReason);
-        QTest::keyClick(&screen.window, Qt::Key_Return);
+        QTest::keyClick(&screen.window, key);
         ASSERT_TRUE(QTest::qWaitFor([&] { return !control->hasActiveFocus(); })) << name;
         QTest::qWait(300); // until it stands
         QTest::keyClick(&screen.window, Qt::Key_Escape);

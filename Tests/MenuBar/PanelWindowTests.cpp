@@ -1,6 +1,7 @@
 #include "MenuBar/PanelWindow.h"
 
 #include <QDialog>
+#include <QQuickItem>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -26,4 +27,17 @@ TEST(PanelWindow, StaysUntilTheUserTurnsToAnotherWindow)
     other.requestActivate();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !panel.isVisible(); }));
     EXPECT_TRUE(panel.wasJustClosed());
+}
+
+TEST(PanelWindow, BeginsAChatWithWhatIsTyped)
+{
+    PanelWindow panel;
+    for (int times = 0; times < 2; ++times) { // it keeps its tab, but not the keyboard's place
+        panel.open(QRect(600, 0, 20, 20));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
+        ASSERT_TRUE(panel.activeFocusItem());
+        EXPECT_EQ(panel.activeFocusItem()->property("placeholder"), "Start a chat");
+        QTest::keyClick(&panel, Qt::Key_Tab);
+        panel.dismiss();
+    }
 }

@@ -268,7 +268,10 @@ FocusScope {
                 delegate: AttachedChip {
                     required property string modelData
                     file: modelData
-                    onRemoved: box.draft.attached.remove(modelData)
+                    onRemoved: {
+                        box.takeKeyboard()
+                        box.draft.attached.remove(modelData)
+                    }
                 }
             }
 
@@ -318,17 +321,6 @@ FocusScope {
                 help: "Attach images or PDFs"
                 onClicked: box.draft.attached.choose(box)
             }
-            RoundButton {
-                readonly property bool stops: box.isBusy && box.canStop
-                readonly property string key: (box.expansion ? Wording.commandKey : "") + "Return"
-                anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
-                symbol: stops ? "stop.fill" : "arrow.up"
-                help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (" + key + ")" : "Type something to send"
-                isGrey: !stops && !box.hasSomething
-                enabled: stops || box.hasSomething && !box.isBusy
-                onClicked: stops ? box.stop() : box.submit()
-                onDoubleClicked: {} // counts as one click: the second one would meet the other half of the button
-            }
             DictationButton {
                 anchors { right: settings.left; bottom: parent.bottom; bottomMargin: 6 }
                 phase: dictation.phase
@@ -349,6 +341,17 @@ FocusScope {
                 onClicked: dictationMenu.opened ? dictationMenu.close() : dictationMenu.open()
 
                 DictationMenu { id: dictationMenu }
+            }
+            RoundButton {
+                readonly property bool stops: box.isBusy && box.canStop
+                readonly property string key: (box.expansion ? Wording.commandKey : "") + "Return"
+                anchors { right: parent.right; bottom: parent.bottom; margins: 6 }
+                symbol: stops ? "stop.fill" : "arrow.up"
+                help: stops ? "Stop (" + Wording.commandKey + ".)" : box.hasSomething ? "Send (" + key + ")" : "Type something to send"
+                isGrey: !stops && !box.hasSomething
+                enabled: stops || box.hasSomething && !box.isBusy
+                onClicked: stops ? box.stop() : box.submit()
+                onDoubleClicked: {} // counts as one click: the second one would meet the other half of the button
             }
             SlashMenuView {
                 y: -8 - height

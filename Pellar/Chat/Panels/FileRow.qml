@@ -15,15 +15,16 @@ Item {
 
     x: 12
     width: ListView.view.width - 24
-    height: place.height + 16
+    height: place.height + 4
 
     HoverHandler { id: hover }
     Rectangle { anchors.fill: parent; radius: 8; color: Qt.alpha(Theme.accent, hover.hovered ? 0.14 : 0) }
     Press {
         id: place
-        x: 10
-        y: 8
-        width: opener.x - 10 - x
+        x: 4
+        y: 2
+        width: opener.x - 4 - x
+        padding: 6
         text: line.row.path.slice(line.slash + 1)
         help: "Go to this in the chat"
         Accessible.name: text

@@ -51,7 +51,8 @@ T.TextField {
         visible: field.length === 0 && field.preeditText === ""
         Accessible.ignored: true
     }
-    TextMenu { editor: field }
+    TextMenu { id: menu; editor: field }
+    MenuCall { acceptedButtons: Qt.NoButton; onCalled: menu.openByKey() }
 
     background: Loader {
         active: !field.isPlain

@@ -8,13 +8,17 @@ Item {
 
     anchors.fill: parent
 
-    TapHandler {
-        acceptedButtons: Qt.RightButton
-        onTapped: point => {
-            area.editor.forceActiveFocus()
-            offers.createObject(area).popup(point.position.x, point.position.y)
-        }
+    function open(x: real, y: real) {
+        editor.forceActiveFocus()
+        offers.createObject(area).popup(x, y)
     }
+    // Below the cursor.
+    function openByKey() {
+        const cursor = editor.cursorRectangle
+        open(cursor.x, cursor.y + cursor.height)
+    }
+
+    TapHandler { acceptedButtons: Qt.RightButton; onTapped: point => area.open(point.position.x, point.position.y) }
 
     Component {
         id: offers

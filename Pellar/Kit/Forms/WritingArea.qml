@@ -29,5 +29,6 @@ T.TextArea {
         visible: area.length === 0 && area.preeditText === ""
         Accessible.ignored: true
     }
-    TextMenu { editor: area }
+    TextMenu { id: menu; editor: area }
+    MenuCall { acceptedButtons: Qt.NoButton; onCalled: menu.openByKey() }
 }
