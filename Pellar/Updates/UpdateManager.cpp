@@ -98,6 +98,8 @@ void UpdateManager::start()
 {
     if (std::exchange(hasStarted_, true) || !isThisApp)
         return;
+    if (failedInstall_ && hasStagedUpdate()) // the user has asked for it, and finds the program as it was
+        tell(status(), errorMessage());
     if (checksItself)
         hourly_.start();
     if (isBusy())

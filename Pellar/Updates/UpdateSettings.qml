@@ -46,9 +46,9 @@ Column {
             visible: page.updates.activity === UpdateManager.Downloading
             progress: page.updates.downloadProgress
         }
-        Trouble { // or what came of it
+        Trouble { // or what came of the last look
             readonly property bool isError: page.updates.errorMessage !== ""
-            text: page.updates.errorMessage || page.updates.lastResult
+            text: page.updates.errorMessage || (page.updates.isBusy ? "" : page.updates.lastResult)
             font.pixelSize: Theme.callout
             color: isError ? Theme.red : Theme.secondary
         }

@@ -120,7 +120,13 @@ TEST_F(FoundUpdates, IsShownInTheSettings)
     EXPECT_TRUE(screen.named("Pellar 2.3"));
     EXPECT_TRUE(screen.named("Build 6"));
     EXPECT_FALSE(screen.named("Restart to Update"));
+    answer = "HTTP/1.1 500 Bad\r\nContent-Length: 0\r\n\r\n";
+    look(manager);
+    const QString reason = manager.errorMessage();
+    EXPECT_TRUE(screen.named(reason));
+    answer.clear();
     screen.press("Check for Updates");
+    EXPECT_FALSE(screen.named(reason)); // it is of the look before
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Pellar 2.3 is ready to install") != nullptr; }));
     EXPECT_TRUE(screen.named("Last looked now."));
     bool hasQuit = false;
