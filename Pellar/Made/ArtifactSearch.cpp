@@ -2,6 +2,7 @@
 
 #include "Made/Artifacts.h"
 #include "Platform/Files.h"
+#include "Platform/UnfinishedFile.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/Saved/Activity.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -35,7 +36,7 @@ static QString mainFile(const Creation &creation, const QString &openCommand)
             return file;
 
     QStringList names = QDir(creation.folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Unsorted);
-    names.removeIf(MadeFiles::isWorkingNote);
+    names.removeIf([](const QString &name) { return MadeFiles::isWorkingNote(name) || UnfinishedFile::isOne(name); });
     std::ranges::sort(names);
     for (const char *ending : {"pdf", "mp4", "mov", "mp3", "m4a", "wav", "usdz", "usda", "usd", "html", "csv", "md"})
         for (const QString &name : names)
@@ -104,8 +105,7 @@ static QList<Artifact> artifactsFrom(const Traces &traces, const std::function<Q
         const MadeByStep &made = traces.files[at];
         const std::optional<ArtifactKind::Value> kind = ArtifactKind::ofTool(made.tool);
         const QString &path = made.file.path;
-        const auto whole =
-            std::ranges::find_if(traces.folders, [&](const auto &folder) { return Files::isAtOrIn(path, folder.first); });
+        const auto whole = std::ranges::find_if(traces.folders, [&](const auto &folder) { return Files::isAtOrIn(path, folder.first); });
         artifacts.append({.id = path,
             .title = made.file.name(),
             .kind = *kind,

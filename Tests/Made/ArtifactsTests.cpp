@@ -49,6 +49,7 @@ TEST_F(ArtifactsTest, AreTheCreationsAndWhatToolsMade)
     write("creations/old/creation.json", R"({"blueprint": "book", "title": "Old", "created": "2025-01-01T00:00:00Z"})");
     write("creations/old/b.PDF", "x");
     write("creations/old/README.md", "x");
+    write("creations/old/.unfinished-old.pdf", "x"); // which is being made
     write("creations/old/a.pdf", "x");
     write("projects/sea/PROJECT.md", "---\nname: The Sea\n---\n");
     write("projects/shore/PROJECT.md", "---\nname: The Shore\nfolder: " + place.folder.toUtf8() + "/projects/sea/files\n---\n");

@@ -6,8 +6,10 @@
 #include <QFileInfo>
 #include <cstdio>
 
+static const QString mark = ".unfinished-";
+
 UnfinishedFile::UnfinishedFile(const QString &place) :
-    place_(place), path_(QFileInfo(place).path() + "/.unfinished-" + QFileInfo(place).fileName())
+    place_(place), path_(QFileInfo(place).path() + '/' + mark + QFileInfo(place).fileName())
 {
     Files::makeFolder(QFileInfo(place).path());
 }
@@ -21,4 +23,9 @@ void UnfinishedFile::finish()
 {
     if (std::rename(QFile::encodeName(path_).constData(), QFile::encodeName(place_).constData()) < 0)
         throw Failure(QFileInfo(place_).fileName() + " couldn't be put in its place: " + qt_error_string() + '.');
+}
+
+bool UnfinishedFile::isOne(const QString &name)
+{
+    return name.startsWith(mark);
 }

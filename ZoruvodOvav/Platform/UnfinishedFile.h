@@ -13,6 +13,8 @@ public:
     // Takes the place of any file there.
     void finish();
 
+    static bool isOne(const QString &name); // also of a program that was killed
+
 private:
     const QString place_;
     const QString path_;
