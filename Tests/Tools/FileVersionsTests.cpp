@@ -46,6 +46,11 @@ TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
     const std::optional<KeptVersion> found = versions.found("Write", "list.md", work);
     ASSERT_TRUE(found);
     EXPECT_EQ(Files::read(found->copy), "by hand");
+
+    Files::write(work + "/cover.png", "retouched by hand");
+    const std::optional<KeptVersion> picture = versions.found("Image", "cover.png · draft", work);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(Files::read(picture->copy), "retouched by hand");
 }
 
 TEST(KeptVersion, ComesBackFromASummary)

@@ -61,7 +61,8 @@ bool FileVersions::keeps(const QString &path)
 
 std::optional<KeptVersion> FileVersions::found(const QString &label, const QString &input, const QString &folder)
 {
-    const QString file = FileMakers::writes(label) ? PathPattern::resolved(input.trimmed(), folder) : "";
+    const QString named = FileMakers::makesMedia(label) ? input.section(" · ", 0, 0) : FileMakers::writes(label) ? input : "";
+    const QString file = PathPattern::resolved(named.trimmed(), folder);
     if (!keeps(file))
         return {};
     return gate_.run([&] {
