@@ -100,6 +100,12 @@ TEST_F(FinishedFiles, OpenInOfficePrograms)
              "<row r=\"5\"><c r=\"C5\" t=\"inlineStr\" s=\"1\"><is><t xml:space=\"preserve\">All</t></is></c><c r=\"D5\" "
              "s=\"1\"><f>SUM(D2:D3)</f></c></row>"})
         EXPECT_TRUE(sheet.contains(part)) << part << '\n' << qPrintable(sheet);
+
+    // What was rounded is rounded in the spreadsheet, too: its total is the one that was checked.
+    write("b.csv", "Net,VAT\n20.36,3.87\n100,19\n");
+    write("b.json", R"({"columns": [{"name": "Net", "type": "number"}, {"name": "VAT", "formula": "[Net] * 0.19"}]})");
+    EXPECT_EQ(build("xlsx b.csv b.json b.xlsx"), "");
+    EXPECT_TRUE(unpacked("b.xlsx", "xl/worksheets/sheet1.xml").contains("<f>ROUND(A2 * 0.19,2)</f><v>3.87</v>"));
 }
 
 TEST_F(FinishedFiles, ArePicturesBoundAndMadeIntoIcons)

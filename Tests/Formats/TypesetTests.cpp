@@ -24,6 +24,8 @@ TEST(Typeset, ReadsMarkdown)
         {"text\n2) Two\n3) Three\n + thing",
             {{Kind::Paragraph, "text"}, {Kind::Item, "2.\tTwo"}, {Kind::Item, "3.\tThree"}, {Kind::Item, "•\tthing"}}},
         {"Berlin,\n11. Januar 2027\n\n1. One", {{Kind::Paragraph, "Berlin, 11. Januar 2027"}, {Kind::Item, "1.\tOne"}}},
+        {"1. A\n   1. B\n2. C\n   1. D",
+            {{Kind::Item, "1.\tA"}, {Kind::Item, "1.\tB"}, {Kind::Item, "2.\tC"}, {Kind::Item, "1.\tD"}}},
         {"```c\n# no\n  x\n```\n| a |", {{Kind::Fixed, "# no\n  x"}, {Kind::Fixed, "| a |"}}},
         {"```\nleft open", {{Kind::Fixed, "left open"}}},
     };

@@ -102,22 +102,23 @@ static QStringList linesOf(QString &text)
     return text.replace("\r\n", "\n").split('\n');
 }
 
-// The lines that begin with the number of an item: it is 1, or the item before or after it has the next one. "11. Januar 2027" by itself
-// is a date.
+// The lines that begin with the number of an item: it is 1, or the item before or after it in the same list has the next one.
+// "11. Januar 2027" by itself is a date.
 static QSet<qsizetype> countedLines(const QStringList &lines)
 {
-    static const QRegularExpression number("^[ \\t]*(\\d+)[.)]\\s");
-    QList<std::pair<qsizetype, qlonglong>> numbers;
+    static const QRegularExpression number("^([ \\t]*)(\\d+)[.)]\\s");
+    QMap<QString, QList<std::pair<qsizetype, qlonglong>>> lists; // by what stands before their numbers
     for (qsizetype at = 0; at < lines.size(); ++at)
         if (const QRegularExpressionMatch match = number.match(lines[at]); match.hasMatch())
-            numbers.append({at, match.captured(1).toLongLong()});
+            lists[match.captured(1)].append({at, match.captured(2).toLongLong()});
     QSet<qsizetype> counted;
-    for (qsizetype at = 0; at < numbers.size(); ++at) {
-        const auto [line, value] = numbers[at];
-        if (value == 1 || (at > 0 && numbers[at - 1].second + 1 == value) ||
-            (at + 1 < numbers.size() && numbers[at + 1].second == value + 1))
-            counted.insert(line);
-    }
+    for (const auto &numbers : std::as_const(lists))
+        for (qsizetype at = 0; at < numbers.size(); ++at) {
+            const auto [line, value] = numbers[at];
+            if (value == 1 || (at > 0 && numbers[at - 1].second + 1 == value) ||
+                (at + 1 < numbers.size() && numbers[at + 1].second == value + 1))
+                counted.insert(line);
+        }
     return counted;
 }
 

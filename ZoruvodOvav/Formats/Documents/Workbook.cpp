@@ -90,22 +90,42 @@ static QString formulaOf(const QString &formula, const QString &row, const QList
     return written.replace(u'×', '*').replace(u'÷', '/');
 }
 
-static bool isWorkedOut(qsizetype column, const QStringList &row, const QList<Column> &columns)
+static std::optional<double> exactly(qsizetype column, const QStringList &row, const QList<Column> &columns)
 {
     try {
-        return Workbook::workedOut(column, row, columns).has_value();
+        return Workbook::workedOut(column, row, columns);
     } catch (const Formula::Problem &) {
-        return false;
+        return {};
     }
 }
 
-static QString cellOf(qsizetype at, const QStringList &cells, const QString &row, const QList<Column> &columns)
+// To how many decimals the values of a formula's column are rounded, as sums of money are; nothing when they aren't.
+static std::optional<qsizetype> decimalsOf(qsizetype column, const QList<QStringList> &rows, const QList<Column> &columns)
+{
+    qsizetype decimals = 2;
+    bool isRounded = false;
+    for (const QStringList &row : rows)
+        if (const std::optional<double> exact = exactly(column, row, columns)) {
+            const QString given = Text::trimmedOfSpaces(row[column]);
+            if (given.contains('e', Qt::CaseInsensitive))
+                return {};
+            decimals = std::max(decimals, given.section('.', 1).size());
+            isRounded = isRounded || std::abs(given.toDouble() - *exact) > std::abs(*exact) * 1e-9;
+        }
+    return isRounded ? std::optional(decimals) : std::nullopt;
+}
+
+// `decimals`: to how many the formula rounds, so that the spreadsheet shows the values that were given, and totals of these.
+static QString cellOf(
+    qsizetype at, const QStringList &cells, const QString &row, const QList<Column> &columns, std::optional<qsizetype> decimals)
 {
     const Column &column = columns[at];
     const QString text = Text::trimmedOfSpaces(cells.value(at)), place = letters(at) + row;
     const std::optional<double> number = column.type == "number" || !column.formula.isEmpty() ? Workbook::number(text) : std::nullopt;
-    if (isWorkedOut(at, cells, columns))
-        return formulaCell(place, "", formulaOf(column.formula, row, columns), number);
+    if (exactly(at, cells, columns)) {
+        const QString formula = formulaOf(column.formula, row, columns);
+        return formulaCell(place, "", decimals ? QString("ROUND(%1,%2)").arg(formula).arg(*decimals) : formula, number);
+    }
     if (text.isEmpty())
         return {};
     if (number)
@@ -139,7 +159,9 @@ static QString sheet(QList<Column> columns, const QList<QStringList> &rows, cons
         if (column.type != "date" && std::ranges::find(totals, column.name, &Total::column) != totals.end())
             column.type = "number";
     QString widths, header, data;
+    QList<std::optional<qsizetype>> decimals;
     for (qsizetype at = 0; at < columns.size(); ++at) {
+        decimals.append(decimalsOf(at, rows, columns));
         const qsizetype width = std::clamp<qsizetype>(Text::count(columns[at].name) + 6, 10, 48);
         widths += QString("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>").arg(at + 1).arg(width);
         header += textCell(letters(at) + '1', columns[at].name, true);
@@ -148,7 +170,7 @@ static QString sheet(QList<Column> columns, const QList<QStringList> &rows, cons
         const QString row = QString::number(at + 2);
         QString cells;
         for (qsizetype column = 0; column < columns.size(); ++column)
-            cells += cellOf(column, rows[at], row, columns);
+            cells += cellOf(column, rows[at], row, columns, decimals[column]);
         data += rowOf(row, cells);
     }
     for (qsizetype at = 0; at < totals.size() && !rows.isEmpty(); ++at)
