@@ -138,6 +138,7 @@ WindowFrame {
                         profile: view.store
                         visible: tab === view.tab
                         opacity: tab.isEmpty || tab.trouble !== "" ? 0 : 1 // it keeps its size
+                        enabled: opacity > 0 // nothing is pressed that nobody sees
                         onLinkOpened: link => view.open(link)
                     }
                 }

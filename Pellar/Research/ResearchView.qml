@@ -16,6 +16,7 @@ WindowFrame {
 
     activeChats: room.activeChats
     onIsActiveChanged: if (isActive) library.refresh()
+    onIsKnowledgeChanged: if (isKnowledge) library.refresh()
     Component.onCompleted: library.refresh()
     Timer {
         interval: 2000

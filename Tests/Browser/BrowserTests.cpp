@@ -303,10 +303,18 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     go(at("shop", "/nothing")); // "404" is a page like any other
     EXPECT_EQ(browser->tab()->title(), "Nothing");
     EXPECT_TRUE(QTest::qWaitFor([&] { return browser->history()->visits().size() == 1; }));
+    pages["/buy"] = "<title>Shop</title><body style='height: 600px' onmousedown='document.title = `Bought`' onkeydown='document.title = `Bought`'>";
+    go(at("shop", "/buy"));
+    auto *page = browser->tab()->property("page").value<QQuickItem *>();
+    page->forceActiveFocus();
     browser->goTo(at("shop", "/file"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // nobody sees the page
+    screen->type("\n");
     screen->press("Try Again");
     EXPECT_EQ(browser->tab()->trouble(), "");
+    EXPECT_EQ(ask(Request::Read()).page->title, "Shop");
+    EXPECT_TRUE(page->hasActiveFocus());
     browser->goTo(QUrl("http://nowhere.invalid/"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
     EXPECT_EQ(browser->tab()->trouble(), "No server with that name could be found.");

@@ -210,6 +210,14 @@ TEST_F(ResearchTest, KeepsWhatWasTypedWhileAnotherRunIsLookedAt)
         screen.press("Open Bundle");
         ASSERT_TRUE(QTest::qWaitFor([&] { return room.toolbox()->bundle() != nullptr; }));
         EXPECT_EQ(room.tab(), ResearchRoom::Knowledge);
+
+        // What the agent of that chat changes meanwhile is there for who comes back.
+        ASSERT_TRUE(comes("There's nothing in this bundle yet."));
+        screen.press("Research");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("There's nothing in this bundle yet."); }));
+        write("knowledge/kerning/pairs.md", "---\ntitle: Pairs of letters\n---\nAV");
+        screen.press("Knowledge");
+        EXPECT_TRUE(comes("Pairs of letters"));
     }
     ResearchDesk next(place); // after the program has ended
     EXPECT_EQ(next.wanted()->answers()["Subject"], "Tea");

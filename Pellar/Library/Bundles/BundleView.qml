@@ -16,6 +16,7 @@ Item {
     signal closed()
 
     onReaderChanged: reader?.refresh()
+    onVisibleChanged: if (visible) reader?.refresh()
     onIsActiveChanged: if (isActive) reader.refresh()
 
     Connections {
