@@ -213,6 +213,23 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
     EXPECT_EQ(Knowledge::discover().size(), 3);
 }
 
+// Macs write the names of files so, and people the links to them otherwise.
+TEST_F(KnowledgeChanges, FindFilesWhoseNamesHaveAccentsInAnotherForm)
+{
+    const auto apart = [](const char *name) { return QString(name).normalized(QString::NormalizationForm_D); };
+    write("garden/index.md", "# Garden\n\n* [Ärger](Ärger.md) with snails\n");
+    write("garden/" + apart("Ärger.md"), "---\ntype: Note\n---\nSnails");
+    write("garden/" + apart("Übel/Läuse.md"), "---\ntype: Note\n---\nSee [Ärger](/%C3%84rger.md)");
+    const KnowledgeBundle garden = Knowledge::bringIn(folder.filePath("garden"), {}, "human:Bo").bundle;
+    EXPECT_TRUE(Files::textIfReadable(garden.folder + "/index.md")->contains("* [Ärger](Ärger.md) with snails\n"));
+    EXPECT_EQ(Knowledge::problems(garden).advice.filter("isn't there"), QStringList());
+    Knowledge::edit("ärger", "Snails", "Slugs", garden, "human:Bo");
+    EXPECT_EQ(Knowledge::document("Ärger", garden)->body, "Slugs");
+    Knowledge::remove("übel/läuse", garden, "human:Bo");
+    EXPECT_EQ(Knowledge::files(garden).size(), 1);
+    EXPECT_EQ(QDir(garden.folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
+}
+
 TEST_F(KnowledgeChanges, KeepTheWordsThatPeopleWroteIntoAnIndex)
 {
     put("a.md", "---\ntitle: A\ndescription: Old\n---\nx");

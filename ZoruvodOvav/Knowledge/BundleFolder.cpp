@@ -39,12 +39,17 @@ static bool leadsOut(const QString &folder, const QString &name)
     return !Files::isAtOrIn(Files::resolved(folder + '/' + name), Files::resolved(folder));
 }
 
+QString BundleFolder::composed(const QString &name)
+{
+    return name.normalized(QString::NormalizationForm_C);
+}
+
 QList<BundleFolder::File> BundleFolder::files(const QString &folder)
 {
     QList<File> files;
     walk(folder, false, [&](const QString &name, bool isLink) {
         if (const QString path = folder + '/' + name; !isLink || (!leadsOut(folder, name) && QFileInfo(path).isFile()))
-            files.append({name, path});
+            files.append({composed(name), path});
     });
     std::ranges::sort(files, {}, &File::name);
     return files;
@@ -70,7 +75,7 @@ QStringList BundleFolder::linksOut(const QString &folder)
     return names;
 }
 
-// Letter case tells nothing apart in a bundle.
+// Neither letter case nor the form of accents tells anything apart in a bundle.
 static QString asWritten(const QString &folder, const QString &name)
 {
     if (QFileInfo::exists(folder + '/' + name))
@@ -79,8 +84,11 @@ static QString asWritten(const QString &folder, const QString &name)
     const QStringList steps = name.split('/');
     for (qsizetype at = 0; at < steps.size(); ++at) {
         const QDir::Filters kind = at + 1 < steps.size() ? QDir::Dirs : QDir::Files;
-        const QStringList names = QDir(folder + '/' + place).entryList({steps[at]}, kind | QDir::NoDotAndDotDot);
-        place += (at > 0 ? "/" : "") + (names.isEmpty() ? steps[at] : names.first());
+        const QStringList names = QDir(folder + '/' + place).entryList(kind | QDir::NoDotAndDotDot);
+        const QString step = BundleFolder::composed(steps[at]);
+        const auto isMeant = [&](const QString &other) { return BundleFolder::composed(other).compare(step, Qt::CaseInsensitive) == 0; };
+        const auto own = std::ranges::find_if(names, isMeant);
+        place += (at > 0 ? "/" : "") + (own == names.end() ? steps[at] : *own);
     }
     return place;
 }
@@ -111,8 +119,9 @@ void BundleFolder::write(const QString &folder, const QString &name, const QByte
     Files::write(path, contents);
 }
 
-void BundleFolder::remove(const QString &folder, const QString &name)
+void BundleFolder::remove(const QString &folder, const QString &written)
 {
+    const QString name = asWritten(folder, written);
     // No snapshot holds what lies in a repository of its own.
     for (QString around = name.section('/', 0, -2); !around.isEmpty(); around = around.section('/', 0, -2))
         if (QFileInfo::exists(folder + '/' + around + "/.git"))

@@ -7,8 +7,11 @@
 // files, or have them changed.
 namespace BundleFolder {
 
+// A name as links and people write it: some programs write "ä" as two characters, which nobody sees.
+QString composed(const QString &name);
+
 struct File {
-    QString name; // its path in the folder
+    QString name; // its path in the folder, composed
     QString path;
     bool operator==(const File &) const = default;
 };

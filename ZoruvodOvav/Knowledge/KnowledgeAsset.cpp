@@ -48,7 +48,7 @@ std::optional<Kind> Knowledge::assetKind(const QString &name)
 QString Knowledge::assetName(const QString &written)
 {
     static const QRegularExpression start("^/+");
-    return Text::trimmedOfSpaces(written).remove(start);
+    return BundleFolder::composed(Text::trimmedOfSpaces(written)).remove(start);
 }
 
 using Notes = QMap<QString, QMap<QString, QString>>; // by the asset's name
@@ -70,7 +70,7 @@ static Notes notesOf(const KnowledgeBundle &bundle)
         const std::optional<QMap<QString, QString>> texts = JsonObject::table(note);
         if (!texts)
             throw notUnderstood;
-        notes[QString::fromStdString(name)] = *texts;
+        notes[BundleFolder::composed(QString::fromStdString(name))] = *texts;
     }
     return notes;
 }

@@ -126,7 +126,7 @@ std::optional<KnowledgeDocument> Knowledge::document(const DocumentFile &file)
 QString Knowledge::normalized(const QString &name)
 {
     static const QRegularExpression start("^[./]+");
-    QString normalized = Text::trimmedOfSpaces(name);
+    QString normalized = BundleFolder::composed(Text::trimmedOfSpaces(name));
     if (normalized.startsWith('/') || normalized.startsWith("./"))
         normalized.remove(start);
     return normalized.endsWith(".md", Qt::CaseInsensitive) ? normalized.chopped(endingSize) : normalized;
@@ -136,7 +136,7 @@ QString Knowledge::decoded(const QString &written)
 {
     static const QRegularExpression broken("%(?![0-9A-Fa-f]{2})");
     const QByteArray text = QByteArray::fromPercentEncoding(written.toUtf8());
-    return broken.match(written).hasMatch() || !text.isValidUtf8() ? written : QString::fromUtf8(text);
+    return BundleFolder::composed(broken.match(written).hasMatch() || !text.isValidUtf8() ? written : QString::fromUtf8(text));
 }
 
 QString Knowledge::pathFrom(const QString &written, const QString &document)
@@ -152,5 +152,5 @@ QString Knowledge::pathFrom(const QString &written, const QString &document)
         else if (step != ".." && step != ".")
             steps.append(step);
     }
-    return steps.join('/');
+    return BundleFolder::composed(steps.join('/'));
 }

@@ -67,7 +67,8 @@ static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::Docume
         const QString name = file.path.section('/', -1);
         if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
             folders[folderOf(file.id)].documents.append(
-                {name, Knowledge::link(document->title, name), Text::following(" - ", document->description), isTitled(file, *document)});
+                {BundleFolder::composed(name), Knowledge::link(document->title, name), Text::following(" - ", document->description),
+                    isTitled(file, *document)});
         for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
             ++counts[folder];
     }
