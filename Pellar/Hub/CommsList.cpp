@@ -1,5 +1,6 @@
 #include "Hub/CommsList.h"
 
+#include "Chat/OpenChats.h"
 #include "Markdown/Markdown.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -84,10 +85,15 @@ void CommsList::refresh()
 void CommsList::update()
 {
     const ChatSeen::Kept &seen = seen_.kept(workspace_);
+    QSet<QString> atWork; // what is said there is saved later
+    for (const Conversation *chat : OpenChats::shared().in(workspace_.handle))
+        if (chat->isAtWork() && chat->description().project.isEmpty())
+            atWork.insert(chat->description().agent);
     QList<CommsContact> contacts;
     for (const Read &read : found_.agents) {
         const Agent &agent = read.agent;
-        if (filter() == Active && !agent.isChiefOfStaff && !(read.latest.isValid() && read.latest.secsTo(now()) <= 3600))
+        const QDateTime latest = atWork.contains(agent.handle) ? now() : read.latest;
+        if (filter() == Active && !agent.isChiefOfStaff && !(latest.isValid() && latest.secsTo(now()) <= 3600))
             continue;
         const QString chat = InboxPlace{InboxPlace::Kind::AgentMain, agent.handle}.chatID();
         // Files know the time to the second.
@@ -95,7 +101,7 @@ void CommsList::update()
         contacts.append({.handle = agent.handle,
             .agent = agent,
             .said = read.said,
-            .updated = read.latest,
+            .updated = latest,
             .isWaiting = isNew && !seen_.isWatched(chat, workspace_)});
     }
     const auto name = [](const CommsContact &contact) { return contact.agent.name; };

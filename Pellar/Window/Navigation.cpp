@@ -2,6 +2,7 @@
 
 #include "Browser/BrowserWindows.h"
 #include "Chat/ChatWindows.h"
+#include "Chat/OpenChats.h"
 #include "Hub/CommsWindows.h"
 #include "Research/ResearchWindows.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -223,6 +224,12 @@ void Navigation::openConversation(Conversation *chat)
 
 void Navigation::openSession(const QString &id)
 {
+    // One in which somebody works is shown where that is done. It may not be saved yet.
+    for (Conversation *chat : OpenChats::shared().of(id, state_->workspaces()->current().handle))
+        if (chat->isAtWork()) {
+            state_->set_panel(ToolbarPanel::None);
+            return openConversation(chat);
+        }
     const auto find = [id, workspace = state_->workspaces()->current()]() -> std::optional<SessionInfo> {
         return Workspaces::within(workspace, [&]() -> std::optional<SessionInfo> {
             for (const SessionInfo &chat : SessionStore().list())

@@ -64,3 +64,18 @@ TEST_F(TurnJournalTest, LeavesATurnAloneThatWasSaved)
     EXPECT_EQ(keep(), 0);
     EXPECT_EQ(shown(*reopen(session->id)), shown(*session));
 }
+
+TEST_F(TurnJournalTest, ShowsThatAChatIsInUseBeforeItsFirstAnswer)
+{
+    const std::shared_ptr<Session> session = begin();
+    const SessionStore store(workspace.filePath("sessions"));
+    QList<SessionInfo> used;
+    ran = [&](const QString &) {
+        used = store.list(QDateTime::currentDateTimeUtc().addSecs(-60));
+        return ToolOutput{.text = "done", .summary = "Done"};
+    };
+    session->send("Please run make all", {}, {}, ignore);
+    ASSERT_EQ(used.size(), 1);
+    EXPECT_EQ(used[0].title, "Please run make all");
+    EXPECT_EQ(used[0].agent, "ada");
+}

@@ -8,6 +8,7 @@
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionFile.h"
+#include "Sessions/Saved/TurnJournal.h"
 #include "Sessions/Session.h"
 
 #include <QDir>
@@ -116,6 +117,10 @@ QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
     QList<File> files = filesIn(folder);
     files.removeIf([&](const File &file) { return file.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
     QList<SessionInfo> sessions = infos(files);
+    for (const SessionInfo &chat : TurnJournals::chatsInTurn(*this)) {
+        sessions.removeIf([&](const SessionInfo &before) { return before.id == chat.id; });
+        sessions.append(chat);
+    }
     sessions.removeIf([&](const SessionInfo &info) { return info.updated < usedSince; });
     return latestFirst(sessions);
 }

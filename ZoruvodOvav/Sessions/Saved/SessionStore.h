@@ -22,7 +22,7 @@ struct SessionStore {
     QList<SessionInfo> list() const;
     QList<SessionInfo> list(const Agent &agent) const; // outside of projects
     QList<SessionInfo> list(const Project &project) const;
-    QList<SessionInfo> list(const QDateTime &usedSince) const;
+    QList<SessionInfo> list(const QDateTime &usedSince) const; // also those whose first answer is still to come
     struct Page {
         QList<SessionInfo> sessions; // ordered by when their files changed
         bool hasMore = false;

@@ -218,6 +218,38 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
     return kept;
 }
 
+static QStringList journalsIn(const QString &folder)
+{
+    return QDir(folder).entryList({QString("*") + ending}, QDir::Files);
+}
+
+QList<SessionInfo> TurnJournals::chatsInTurn(const SessionStore &store)
+{
+    QList<SessionInfo> chats;
+    for (const QString &name : journalsIn(store.folder)) {
+        QFile file(store.folder + '/' + name);
+        const Json beginning = file.open(QFile::ReadOnly) ? JsonText::read(file.readLine()).value_or(Json()) : Json();
+        const QString id = JsonObject::text(beginning, "session").value_or("");
+        const Json chat = JsonText::read(JsonObject::text(beginning, "chat").value_or("").toUtf8()).value_or(Json());
+        const auto text = [&](const char *key) { return JsonObject::text(chat, key).value_or(""); };
+        std::optional<SessionInfo> info = SavedSession::isID(id) ? store.info(id) : std::nullopt;
+        if (!info && !id.isEmpty() && text("id") == id)
+            info = SessionInfo{.id = id,
+                .title = Session::title(JsonObject::text(beginning, "prompt").value_or("")),
+                .agent = text("agent"),
+                .providerName = text("provider"),
+                .model = text("model"),
+                .folder = text("folder"),
+                .created = Dates::read(text("created")).value_or(QDateTime()),
+                .project = text("project")};
+        if (!info)
+            continue;
+        info->updated = QFileInfo(file).lastModified().toUTC(); // each word is written down
+        chats.append(*info);
+    }
+    return chats;
+}
+
 static QStringList foldersIn(const QString &folder)
 {
     QStringList folders = QDir(folder).entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot);
@@ -230,7 +262,7 @@ QList<TurnJournals::Kept> TurnJournals::keep(const QString &data)
 {
     QList<Kept> kept;
     const auto look = [&](const QString &folder) {
-        for (const QString &name : QDir(folder).entryList({QString("*") + ending}, QDir::Files)) {
+        for (const QString &name : journalsIn(folder)) {
             const QString path = folder + '/' + name;
             const Descriptor file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
             if (!file.isOpen() || ::flock(file.number, LOCK_EX | LOCK_NB) < 0)

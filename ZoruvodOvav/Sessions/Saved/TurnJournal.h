@@ -3,7 +3,7 @@
 #include "Platform/Descriptor.h"
 #include "Platform/Json.h"
 #include "Records/Workspace.h"
-#include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/SessionStore.h"
 #include "Tools/AgentEvent.h"
 #include "Tools/OutsideContent.h"
 
@@ -37,9 +37,12 @@ private:
     Descriptor file_;
 };
 
-// Turns in the middle of which the program ended.
 namespace TurnJournals {
 
+// The chats of a store in which something is being said, as lists will show them: a new one has no file before its first turn has ended.
+QList<SessionInfo> chatsInTurn(const SessionStore &store);
+
+// A turn in the middle of which the program ended.
 struct Kept {
     Workspace workspace;
     QString prompt;
