@@ -26,7 +26,7 @@ WebEngineView {
         focusOnNavigationEnabled: false
         localContentCanAccessFileUrls: false
         pluginsEnabled: true // shows PDFs
-        unknownUrlSchemePolicy: WebEngineSettings.DisallowUnknownUrlSchemes
+        unknownUrlSchemePolicy: WebEngineSettings.AllowUnknownUrlSchemesFromUserInteraction
     }
     Component.onCompleted: tab.page = page
 
@@ -49,6 +49,12 @@ WebEngineView {
             tab.fail(info.url, info.errorCode)
     }
     onNavigationRequested: request => {
+        if (!/^(https?|file|about|data|blob|filesystem|javascript|view-source|chrome|chrome-[a-z]+|qrc):/.test(request.url)) {
+            request.reject() // it is for another program. Only letters are: pages could have anything started
+            if (/^mailto:/.test(request.url))
+                Links.open(request.url)
+            return
+        }
         if (request.isMainFrame && request.navigationType === WebEngineNavigationRequest.RedirectNavigation && !tab.mayRedirect(request.url))
             request.reject()
     }

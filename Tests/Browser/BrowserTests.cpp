@@ -1,6 +1,7 @@
 #include "Browser/Browser.h"
 #include "Browser/BrowserBridge.h"
 #include "Browser/BrowserProfiles.h"
+#include "DesktopBrowser.h"
 #include "LocalServer.h"
 #include "Platform/ThisProgram.h"
 #include "Screen.h"
@@ -205,6 +206,22 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; }));
     QTest::qWait(300); // it would ask again
     EXPECT_EQ(browser->tabs().size(), 1);
+}
+
+TEST_F(BrowserTest, LettersAreLeftToTheMailProgram)
+{
+    DesktopBrowser mail("mailto"), calls("tel");
+    pages["/contact"] = R"(<title>Contact</title><body style="margin: 0" onload="location = 'mailto:unasked@shop.test'">
+        <a href="mailto:ada@shop.test?subject=Tea" style="display: block; height: 100px">Write</a>
+        <a href="tel:123" style="display: block; height: 300px">Call</a>)";
+    go(at("shop", "/contact"));
+    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !mail.opened.isEmpty(); }));
+    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 350));
+    EXPECT_EQ(ask(Request::Read()).page->title, "Contact");
+    EXPECT_EQ(mail.opened, QStringList("mailto:ada@shop.test?subject=Tea"));
+    EXPECT_EQ(calls.opened, QStringList());
+    EXPECT_EQ(browser->tab()->trouble(), "");
 }
 
 // The user has allowed an agent one site; with its address, words could go on to any other.
