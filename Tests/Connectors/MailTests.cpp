@@ -33,30 +33,30 @@ TEST(MailConnector, ReadsAndFilesLetters)
 
         const ConnectorResult newest = call("list_messages", {{"limit", 2}});
         EXPECT_EQ(newest.text,
-            "The newest 2 of 5 in every inbox:\n- For Bob (unread)\n  id: Home / INBOX / 1\n  from: The Bänk <bank@example.com>\n"
-            "  date: Thu, Nov 5, 2026, 12:00\n  preview: Your balance, as of today\n- Offer (unread)\n  id: Work / INBOX / 4\n"
+            "The newest 2 of 5 in every inbox:\n- For Bob (unread)\n  id: Home / INBOX / 1-7\n  from: The Bänk <bank@example.com>\n"
+            "  date: Thu, Nov 5, 2026, 12:00\n  preview: Your balance, as of today\n- Offer (unread)\n  id: Work / INBOX / 4-7\n"
             "  from: The Bänk <bank@example.com>\n  date: Wed, Nov 4, 2026, 12:00\n  preview: Buy now");
         EXPECT_TRUE(newest.outsideContent);
         EXPECT_EQ(call("list_messages", {{"search", "statement 2"}}).summary, "1 of 1 messages");
-        const QString read = call("read_messages", {{"ids", {"Work / INBOX / 4", "Work / INBOX / 99", "x"}}}).text;
+        const QString read = call("read_messages", {{"ids", {"Work / INBOX / 4-7", "Work / INBOX / 99-7", "x"}}}).text;
         EXPECT_TRUE(read.contains(
-            "  to: ann@example.org\n  attachments: price list.pdf\n\nBuy now\n\n---\n\n- Work / INBOX / 99: couldn't be read ("))
+            "  to: ann@example.org\n  attachments: price list.pdf\n\nBuy now\n\n---\n\n- Work / INBOX / 99-7: couldn't be read ("))
             << qPrintable(read);
         EXPECT_TRUE(read.contains("- x: couldn't be read (x isn't a message id.)"));
 
         EXPECT_EQ(call("create_mailbox", {{"path", "Bank/Letters"}, {"account", "work"}}).text, "Made Bank/Letters.");
         const ConnectorResult moved =
-            call("move_messages", {{"ids", {"Work / INBOX / 1", "Work / INBOX / 2", "Home / INBOX / 1"}}, {"mailbox", "letters"}});
+            call("move_messages", {{"ids", {"Work / INBOX / 1-7", "Work / INBOX / 2-7", "Home / INBOX / 1-7"}}, {"mailbox", "letters"}});
         EXPECT_EQ(moved.summary, "Moved 2 to letters, 1 not"); // there is none at home
         EXPECT_EQ(ids("Bank/Letters").size(), 2);
-        EXPECT_EQ(call("move_messages", {{"ids", {"Home / INBOX / 1"}}, {"mailbox", "Letters"}, {"account", "Work"}}).summary,
+        EXPECT_EQ(call("move_messages", {{"ids", {"Home / INBOX / 1-7"}}, {"mailbox", "Letters"}, {"account", "Work"}}).summary,
             "Moved 1 to Letters");
         EXPECT_TRUE(ids("INBOX", "Home").isEmpty());
         EXPECT_EQ(ids("letters").size(), 3);
 
-        EXPECT_EQ(call("set_flags", {{"ids", {"Work / INBOX / 3"}}, {"read", true}, {"flagged", true}}).text, "Changed 1.");
+        EXPECT_EQ(call("set_flags", {{"ids", {"Work / INBOX / 3-7"}}, {"read", true}, {"flagged", true}}).text, "Changed 1.");
         EXPECT_TRUE(call("list_messages", {{"account", "Work"}}).text.contains("- Statement 3 (flagged)"));
-        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 3", "Work / INBOX / 4"}}}).text, "Moved 2 to the Trash.");
+        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 3-7", "Work / INBOX / 4-7"}}}).text, "Moved 2 to the Trash.");
         EXPECT_EQ(ids("Trash").size(), 2);
         EXPECT_TRUE(ids("INBOX").isEmpty());
         EXPECT_TRUE(call("delete_messages", {{"ids", ids("Trash")}}).failed); // they would be gone for good
@@ -69,8 +69,26 @@ TEST(MailConnector, LeavesWhatOthersHaveMarked)
     withDesktop([] {
         const MailAccounts accounts;
         accounts.elsewhere("INBOX", "server.store('1', '+FLAGS', '(\\\\Deleted)')");
-        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 2"}}}).text, "Moved 1 to the Trash.");
+        EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 2-7"}}}).text, "Moved 1 to the Trash.");
         EXPECT_EQ(accounts.elsewhere("INBOX", "print(server.search(None, 'DELETED')[1][0].decode())"), "1");
+    });
+}
+
+// Another program deletes the mailbox and makes one of the same name, whose letters are numbered alike.
+TEST(MailConnector, TakesNoOtherLetterForTheOneThatWasMeant)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        accounts.elsewhere("INBOX", "server.create('Bank'); server.copy('1:2', 'Bank')");
+        const QStringList old = ids("Bank");
+        ASSERT_EQ(old.size(), 2);
+        ids("Vendors/GoDaddy"); // or the server would still have the old one open for us
+        accounts.elsewhere("INBOX", "server.delete('Bank'); server.create('Bank'); server.copy('3:4', 'Bank')");
+        const ConnectorResult moved = call("move_messages", {{"ids", old}, {"mailbox", "Trash"}});
+        EXPECT_EQ(moved.summary, "Moved 0 to Trash, 2 not") << qPrintable(moved.text);
+        EXPECT_TRUE(call("read_messages", {{"ids", old}}).text.contains("couldn't be read (There's no such message in Bank any more.)"));
+        EXPECT_EQ(ids("Bank").size(), 2);
+        EXPECT_TRUE(call("read_messages", {{"ids", ids("Bank")}}).text.contains("Offer"));
     });
 }
 
@@ -95,7 +113,7 @@ TEST(MailConnector, ReadsLettersInEveryForm)
         int number = 4;
         for (const auto &[letter, text] : letters) {
             accounts.receive("INBOX", "From: a@example.org\nContent-Type: " + letter);
-            const QString read = call("read_messages", {{"ids", {"Work / INBOX / " + QString::number(++number)}}}).text;
+            const QString read = call("read_messages", {{"ids", {"Work / INBOX / " + QString::number(++number) + "-7"}}}).text;
             EXPECT_EQ(read.section("\n\n", 1), text) << letter.constData();
         }
         accounts.receive("INBOX", "Subject: " + QByteArray(100'000, 'x') + "\n\nNo room for others");
@@ -136,9 +154,9 @@ TEST(MailConnector, ListsALargeMailboxAsItIs)
         EXPECT_EQ(before.size(), 20);
         move(before[0], "INBOX");
         EXPECT_EQ(ids("1200").first(19), before.sliced(1));
-        move("Work / INBOX / 5", "1200");
+        move("Work / INBOX / 5-7", "1200");
         EXPECT_EQ(summary(), "1 of 1200 messages");
-        EXPECT_EQ(ids("1200"), QStringList{"Work / 1200 / 1201"} + before.sliced(1));
+        EXPECT_EQ(ids("1200"), QStringList{"Work / 1200 / 1201-7"} + before.sliced(1));
     });
 }
 

@@ -88,6 +88,9 @@ for count in sys.argv[2:]:  # mailboxes of so many letters
         there += more
 ann.logout()
 bob.logout()
+for user, mailbox in ("bob", "INBOX"), *[("ann", each) for each in ("INBOX", *sys.argv[2:])]:  # so that letters are called "1-7" there
+    update = ["/usr/bin/doveadm", "-c", folder + "/dovecot.conf", "mailbox", "update", "-u", user, "--uid-validity", "7", mailbox]
+    subprocess.run(update, check=True, stdout=2)
 
 
 class Post:

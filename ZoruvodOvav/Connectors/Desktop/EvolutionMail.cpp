@@ -59,6 +59,10 @@ class Post {
 public:
     static Post &of(const QString &folder);
 
+    // For as long as somebody is at work. A server doesn't tell whoever has a mailbox open that another program has deleted it and made
+    // another one of its name. So after a rest all connections begin anew.
+    std::shared_ptr<void> visit();
+
     // As the user has set it up by now.
     std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources);
 
@@ -67,13 +71,20 @@ public:
     void keep(const Sorted &mailbox);
     void forget(const Folder &folder);
 
+    // What told the mailbox from others of its name when it was last read. Nothing before that.
+    std::optional<QString> sign(const QString &mailbox) const;
+    void keepSign(const QString &mailbox, const QString &sign);
+
 private:
     explicit Post(const QString &folder);
 
     std::shared_ptr<CamelSession> session_;
     mutable std::mutex mutex_;
+    int visitors_ = 0;
+    BootClock::time_point restsSince_{};
     QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
     QHash<CamelFolder *, Sorted> sorted_;
+    QHash<QString, QString> signs_;
 };
 
 }
@@ -167,6 +178,23 @@ Post::Post(const QString &folder)
     camel_session_set_online(session_.get(), true);
 }
 
+std::shared_ptr<void> Post::visit()
+{
+    static constexpr auto longRest = std::chrono::seconds(30);
+    const std::lock_guard lock(mutex_);
+    if (visitors_++ == 0 && BootClock::now() - restsSince_ > longRest) {
+        GList *services = camel_session_list_services(session_.get());
+        for (GList *at = services; at; at = at->next)
+            camel_service_disconnect_sync(static_cast<CamelService *>(at->data), false, nullptr, nullptr);
+        g_list_free_full(services, g_object_unref);
+    }
+    return {this, [](Post *post) {
+                const std::lock_guard lock(post->mutex_);
+                --post->visitors_;
+                post->restsSince_ = BootClock::now();
+            }};
+}
+
 std::shared_ptr<CamelService> Post::service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources)
 {
     const std::lock_guard lock(mutex_);
@@ -222,6 +250,19 @@ void Post::keep(const Sorted &mailbox)
     if (sorted_.size() >= most)
         sorted_.clear();
     sorted_.insert(mailbox.folder.get(), mailbox);
+}
+
+std::optional<QString> Post::sign(const QString &mailbox) const
+{
+    const std::lock_guard lock(mutex_);
+    const auto known = signs_.find(mailbox);
+    return known == signs_.end() ? std::nullopt : std::optional(*known);
+}
+
+void Post::keepSign(const QString &mailbox, const QString &sign)
+{
+    const std::lock_guard lock(mutex_);
+    signs_.insert(mailbox, sign);
 }
 
 // Marks it as old when a letter comes or goes, from whichever thread it is noticed.
@@ -383,6 +424,7 @@ private:
     const GLibWork work_;
     const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_);
     Post &post_;
+    const std::shared_ptr<void> visit_ = post_.visit();
     const OwnContext context_; // after what lives on
     const Sources sources_;
 };
@@ -468,9 +510,28 @@ Folder EvolutionMail::open(const Store &store, const MailAccount &account, const
     }));
 }
 
+// A mailbox that another program deletes and makes anew numbers its letters from the beginning again. So what tells the two apart stands
+// behind each number: "17-1767292800". It is in the library's index, the second number of what only the provider understands.
+static QString signOf(CamelStore *store, const QString &mailbox)
+{
+    if (QByteArray(camel_service_get_provider(CAMEL_SERVICE(store))->protocol) != "imapx")
+        return {}; // others never give a number twice
+    CamelFIRecord record{};
+    camel_db_read_folder_info_record(camel_store_get_db(store), mailbox.toUtf8().constData(), &record, nullptr);
+    g_free(record.folder_name);
+    const QString kept = taken(record.bdata);
+    return kept.isEmpty() ? kept : '-' + kept.section(' ', 1, 1);
+}
+
+static QString signOf(const Folder &folder)
+{
+    return signOf(camel_folder_get_parent_store(folder.get()), QString::fromUtf8(camel_folder_get_full_name(folder.get())));
+}
+
 Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox, bool refreshed)
 {
     const Store store = this->store(account);
+    const QString place = account.id + '/' + mailbox, sign = post_.sign(place).value_or(signOf(store.get(), mailbox));
     Folder folder;
     try {
         folder = open(store, account, mailbox);
@@ -484,6 +545,12 @@ Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox,
         CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
         const bool isNew = camel_folder_summary_count(summary) == 0;
         refresh(folder, account.name);
+        const QString now = signOf(folder);
+        if (!sign.isEmpty() && now != sign) { // the library would go on showing the heads of the letters that were there before
+            camel_folder_summary_clear(summary, nullptr);
+            refresh(folder, account.name);
+        }
+        post_.keepSign(place, now);
         if (isNew && camel_folder_summary_count(summary) > 0)
             refresh(folder, account.name); // it looks through all of a new mailbox twice: the next call shouldn't wait for that
     }
@@ -624,6 +691,7 @@ NewestFirst EvolutionMail::all(Folder &folder, const MailAccount &account, const
 MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query)
 {
     Folder folder = this->folder(account, mailbox);
+    const QString sign = signOf(folder);
     const NewestFirst found =
         query.unreadOnly || !query.search.isEmpty() ? this->found(folder, query, account.name) : all(folder, account, mailbox);
     Letters letters{.total = qsizetype(found->size())};
@@ -642,6 +710,7 @@ MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QStr
                 work_.throwIfOver();
             }
         }
+        letter.number += sign;
         letters.newest.append(letter);
     }
     return letters;
@@ -703,23 +772,27 @@ Letter EvolutionMail::takenApart(const Folder &folder, const QString &number, co
     return letter;
 }
 
+// Takes out of the list what no letter is called any more, and leaves the others by the library's own numbers.
+static QStringList missing(const Folder &folder, QStringList &numbers)
+{
+    const QString sign = signOf(folder);
+    QStringList missing, there;
+    for (const QString &number : numbers) {
+        const QString own = number.endsWith(sign) ? number.chopped(sign.size()) : "";
+        const bool isThere = held(camel_folder_get_message_info(folder.get(), own.toUtf8().constData())) != nullptr;
+        isThere ? there.append(own) : missing.append(number);
+    }
+    numbers = there;
+    return missing;
+}
+
 Letter EvolutionMail::letter(const MailAccount &account, const QString &mailbox, const QString &number)
 {
     const Folder folder = this->folder(account, mailbox);
-    if (!held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
+    QStringList numbers{number};
+    if (!missing(folder, numbers).isEmpty())
         throw Failure("There's no such message in " + mailbox + " any more.");
-    return read(folder, number, account.name);
-}
-
-// Takes out of the list what no letter is called.
-static QStringList missing(const Folder &folder, QStringList &numbers)
-{
-    QStringList missing;
-    for (const QString &number : numbers)
-        if (!held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
-            missing.append(number);
-    numbers.removeIf([&](const QString &number) { return missing.contains(number); });
-    return missing;
+    return read(folder, numbers.first(), account.name);
 }
 
 QStringList EvolutionMail::move(

@@ -16,7 +16,7 @@
 
 static constexpr int longestText = 8000;
 static constexpr int longestName = 500; // nobody means a longer subject or sender, but one could fill an agent's memory
-static const QString separator = " / "; // in a message's ID: "Work / Vendors/GoDaddy / 17"
+static const QString separator = " / "; // in a message's ID: "Work / Vendors/GoDaddy / 17-1767292800"
 
 namespace {
 
