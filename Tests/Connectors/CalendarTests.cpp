@@ -104,6 +104,30 @@ END:VCALENDAR
     });
 }
 
+// Their dates aren't gone through one by one from the first on, and still come in step with it.
+TEST_F(Calendars, ListWhatHasRepeatedForYears)
+{
+    withDesktop([] {
+        const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+        QDir().mkpath(folder);
+        QByteArray events = "BEGIN:VCALENDAR\nVERSION:2.0\n";
+        for (const QByteArray &event :
+            {QByteArray("DTSTART:20150106T090000Z\nDTEND:20150106T100000Z\nRRULE:FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,TU"),
+                QByteArray("DTSTART:20150106T230000Z\nDURATION:PT26H\nRRULE:FREQ=DAILY;INTERVAL=5\nEXDATE:20261109T230000Z"),
+                QByteArray("DTSTART;VALUE=DATE:20150106\nDTEND;VALUE=DATE:20150108\nRRULE:FREQ=WEEKLY;UNTIL=20261103"),
+                QByteArray("DTSTART:20150106T120000Z\nDTEND:20150106T130000Z\nRRULE:FREQ=DAILY;COUNT=4321")})
+            events += "BEGIN:VEVENT\nUID:" + QByteArray::number(events.size()) + "\n" + event + "\nEND:VEVENT\n";
+        Files::write(folder + "/calendar.ics", events + "END:VCALENDAR\n");
+        QStringList times;
+        const QString text = call("list_events", {{"start", "2026-11-04"}, {"end", "2026-11-17"}}).text;
+        for (auto found = QRegularExpression("when: (.*)").globalMatch(text); found.hasNext();)
+            times.append(found.next().captured(1).remove(", 2026"));
+        EXPECT_EQ(times,
+            QStringList({"Tue, Nov 3 – Wed, Nov 4 (all day)", "Wed, Nov 4, 12:00 – 13:00", "Wed, Nov 4, 23:00 – Fri, Nov 6, 01:00",
+                "Mon, Nov 9, 09:00 – 10:00", "Tue, Nov 10, 09:00 – 10:00", "Sat, Nov 14, 23:00 – Mon, Nov 16, 01:00"}));
+    });
+}
+
 // A weekly event across the change to summer time, as another program has written it.
 TEST_F(Calendars, ChangeOccurrences)
 {

@@ -221,9 +221,49 @@ static bool repeatsWithinMinutes(ICalComponent *event)
 {
     return std::ranges::any_of(properties(event, I_CAL_RRULE_PROPERTY), [](const Property &property) {
         const auto rule = held(i_cal_property_get_rrule(property.get()));
-        return i_cal_recurrence_get_freq(rule.get()) == I_CAL_SECONDLY_RECURRENCE ||
-            i_cal_recurrence_get_by_second(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX;
+        const ICalRecurrenceFrequency often = i_cal_recurrence_get_freq(rule.get());
+        return often == I_CAL_SECONDLY_RECURRENCE || often == I_CAL_MINUTELY_RECURRENCE ||
+            i_cal_recurrence_get_by_second(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX ||
+            i_cal_recurrence_get_by_minute(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX;
     });
+}
+
+// The store's library goes through all dates from the event's first one on, which takes long for many events of many years. So it is given
+// one that has begun, in step, shortly before the time. The same event where that could give other dates.
+Component EvolutionCalendars::begunLater(ICalComponent *event, const QDateTime &time, const Client &client) const
+{
+    const Component same(event, [](auto *) {});
+    const QList<Property> rules = properties(event, I_CAL_RRULE_PROPERTY);
+    const std::optional<CalendarSpan> span = spanOf(event, client);
+    if (!span || rules.size() != 1 || !properties(event, I_CAL_EXRULE_PROPERTY).isEmpty())
+        return same;
+    const auto rule = held(i_cal_property_get_rrule(rules.first().get()));
+    const ICalRecurrenceFrequency often = i_cal_recurrence_get_freq(rule.get());
+    if (i_cal_recurrence_get_count(rule.get()) || (often != I_CAL_DAILY_RECURRENCE && often != I_CAL_WEEKLY_RECURRENCE))
+        return same;
+    // How long it takes, as written with its end or its length. Where the clocks change within it, all dates would be so long.
+    const auto lengths = [&](ICalComponent *event) {
+        Form form;
+        const QDateTime start = moment(event, I_CAL_DTSTART_PROPERTY, client, &form).value();
+        return std::pair(
+            start.secsTo(spanOf(event, client)->end), start.secsTo(momentOf(held(i_cal_component_get_dtend(event)).get(), form)));
+    };
+    const qint64 step = std::max<qint64>(1, i_cal_recurrence_get_interval(rule.get())) * (often == I_CAL_WEEKLY_RECURRENCE ? 7 : 1);
+    for (qint64 steps = span->end.daysTo(time) / step - 1, tries = 0; steps > 0 && tries < 3; --steps, ++tries) {
+        const Component later = held(i_cal_component_clone(event));
+        const auto move = [&](ICalPropertyKind kind, auto get, auto set) {
+            for (const Property &property : properties(later.get(), kind)) {
+                const Time moved = held(get(property.get()));
+                i_cal_time_adjust(moved.get(), int(steps * step), 0, 0, 0);
+                set(property.get(), moved.get());
+            }
+        };
+        move(I_CAL_DTSTART_PROPERTY, i_cal_property_get_dtstart, i_cal_property_set_dtstart);
+        move(I_CAL_DTEND_PROPERTY, i_cal_property_get_dtend, i_cal_property_set_dtend);
+        if (lengths(later.get()) == lengths(event))
+            return later;
+    }
+    return same;
 }
 
 // All that the rules of a repeating event give between two times, but for those that are left out.
@@ -243,9 +283,10 @@ QList<CalendarSpan> EvolutionCalendars::occurrences(
         return gboolean(true);
     };
     Spans spans;
+    const Component begun = begunLater(event, from, client);
     work()([&](auto *cancellable, auto **error) {
         return e_cal_recur_generate_instances_sync(
-            event, first.get(), last.get(), take, &spans, e_cal_client_tzlookup_cb, client.get(), ownZone(), cancellable, error);
+            begun.get(), first.get(), last.get(), take, &spans, e_cal_client_tzlookup_cb, client.get(), ownZone(), cancellable, error);
     });
     return spans;
 }

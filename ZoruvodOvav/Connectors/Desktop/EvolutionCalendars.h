@@ -42,6 +42,7 @@ private:
     std::optional<QDateTime> moment(ICalComponent *component, ICalPropertyKind kind, const Client &client, Form *form = nullptr) const;
     std::optional<CalendarSpan> spanOf(ICalComponent *component, const Client &client) const;
 
+    Component begunLater(ICalComponent *event, const QDateTime &time, const Client &client) const;
     QList<CalendarSpan> occurrences(ICalComponent *event, const QDateTime &from, const QDateTime &to, const Client &client) const;
     QList<Component> found(const CalendarList &list, const QString &query);
     CalendarEntry read(ICalComponent *component, const CalendarList &list);
