@@ -22,6 +22,17 @@ TEST(JSONRPC, ReadsHalfCharactersOfOthers)
     EXPECT_FALSE(JSONRPC::read("[1]"));
 }
 
+// Python writes numbers that are none, too. Whoever asked would wait for an answer that came.
+TEST(JSONRPC, TellsOfAnswersThatCantBeRead)
+{
+    for (const QByteArray &result : {QByteArray(600, '[') + QByteArray(600, ']'), QByteArray(R"({"]}\"": NaN})")}) {
+        const Json answer = JSONRPC::read("{\"id\": 5, \"result\": " + result + "}").value_or(Json());
+        EXPECT_EQ(JsonObject::integer(answer, "id"), 5);
+        EXPECT_EQ(failure([&] { JSONRPC::resultOf(answer); }), "The answer can't be read: it isn't valid JSON, or nested too deeply.");
+    }
+    EXPECT_FALSE(JSONRPC::read("{\"id\": 5, \"result\": {"));
+}
+
 // What the request ends with when the server answers so.
 static QString answered(const LocalServer::Answer &answer)
 {

@@ -47,11 +47,39 @@ static QByteArray withoutHalves(const QByteArray &text)
     return whole;
 }
 
+// What can be said of a message that is whole and still can't be read: some servers write numbers that are none, or levels without end.
+static std::optional<Json> unreadable(const QByteArray &text)
+{
+    QByteArray outline; // without what its members hold themselves
+    int depth = 0;
+    bool isText = false;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        const char letter = text[at];
+        const int before = depth;
+        if (letter == '"')
+            isText = !isText;
+        else if (!isText)
+            depth += (letter == '{' || letter == '[') - (letter == '}' || letter == ']');
+        const bool isEscape = isText && letter == '\\';
+        if (std::min(before, depth) < 2)
+            outline.append(text.constData() + at, 1 + isEscape);
+        at += isEscape;
+    }
+    std::optional<Json> message = JsonText::read(outline);
+    if (message && message->is_object())
+        (*message)["error"] = {{"message", "The answer can't be read: it isn't valid JSON, or nested too deeply."}};
+    return message;
+}
+
 std::optional<Json> JSONRPC::read(const QByteArray &text)
 {
     std::optional<Json> value = JsonText::read(text);
-    if (!value && text.trimmed().startsWith('{'))
-        value = JsonText::read(withoutHalves(text));
+    if (!value && text.trimmed().startsWith('{')) {
+        const QByteArray whole = withoutHalves(text);
+        value = JsonText::read(whole);
+        if (!value)
+            value = unreadable(whole);
+    }
     return value && value->is_object() ? std::move(value) : std::nullopt;
 }
 

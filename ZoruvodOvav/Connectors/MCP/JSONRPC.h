@@ -41,6 +41,7 @@ JSONRPCFailure tooLarge();
 Json message(const QString &method, const Json &parameters, std::optional<qint64> id = {});
 
 // The object that a text holds. Some servers write half characters, which JSON doesn't allow: they are read as replacement characters.
+// An answer that can't be read otherwise becomes an error.
 std::optional<Json> read(const QByteArray &text);
 
 // The failure that an answer's "error" tells of; `more` follows what the server says.
