@@ -144,6 +144,20 @@ TEST(HTTP, EndsAWaitForASilentServer)
     EXPECT_LT(BootClock::now() - start, 5s);
 }
 
+// It takes nothing more, and can't answer either.
+TEST(HTTP, GivesUpAnUploadWhenTheServerHangsUp)
+{
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    const QUrl url("http://127.0.0.1:" + QString::number(server.serverPort()));
+    Task upload([&] {
+        return failure([&] { HTTP::session().send({.url = url, .method = "POST", .body = QByteArray(50'000'000, 'x'), .silence = 20s}); });
+    });
+    ASSERT_TRUE(server.waitForNewConnection(20'000));
+    ::shutdown(server.nextPendingConnection()->socketDescriptor(), SHUT_WR);
+    EXPECT_EQ(upload.get(), Code::NetworkConnectionLost);
+}
+
 TEST(HTTP, TakesNoKeyToAnotherServer)
 {
     const LocalServer other([](const auto &, auto &client) { client.reply(200, "other"); });

@@ -207,8 +207,9 @@ struct HTTPExchange::Transfer {
             if (std::exchange(hasMoved, false))
                 moved = now;
             const auto left = std::min(moved + silence, deadline) - now;
-            if (left <= 0ns) {
-                failure = failureOf(CURLE_OPERATION_TIMEDOUT, 0, "");
+            const bool isLost = now - moved > 1s && !isAnswered && hasHungUp();
+            if (left <= 0ns || isLost) {
+                failure = failureOf(isLost ? CURLE_SEND_ERROR : CURLE_OPERATION_TIMEDOUT, 0, "");
                 end();
                 return;
             }
@@ -220,6 +221,16 @@ struct HTTPExchange::Transfer {
     }
 
 private:
+    // Whether the server has closed its side. It can't answer any more then, but the library goes on offering it the body.
+    bool hasHungUp() const
+    {
+        fd_set reading{}, writing{}, others{};
+        int socket = -1; // the only one, since each line has one connection
+        curl_multi_fdset(line->multi, &reading, &writing, &others, &socket);
+        char next;
+        return ::recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT) == 0;
+    }
+
     void finish()
     {
         int rest = 0;
