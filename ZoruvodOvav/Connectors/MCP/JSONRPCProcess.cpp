@@ -1,6 +1,7 @@
 #include "Connectors/MCP/JSONRPCProcess.h"
 
 #include "Platform/Pieces.h"
+#include "Platform/Programs/RunningPrograms.h"
 #include "Platform/Programs/Shell.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
@@ -56,21 +57,10 @@ struct JSONRPCProcess::Run {
     void answer(const QString &method, const Json &id);
 };
 
-namespace {
-
-// The programs that run now.
-struct Running {
-    std::mutex mutex;
-    QSet<ChildProgram *> programs;
-
-    // Never destroyed: programs may end while this one does.
-    static Running &shared()
-    {
-        static auto &running = *new Running;
-        return running;
-    }
-};
-
+static RunningPrograms &servers()
+{
+    static auto &servers = *new RunningPrograms; // never destroyed: they may end while this program does
+    return servers;
 }
 
 static QByteArray lineOf(const Json &message)
@@ -103,10 +93,7 @@ void JSONRPCProcess::start(const QString &line, const QMap<QString, QString> &en
         run_->ended = failure.message();
         throw;
     }
-    {
-        const std::lock_guard lock(Running::shared().mutex);
-        Running::shared().programs.insert(run_->program.get());
-    }
+    servers().add(run_->program.get());
     run_->work.emplace(folder, [stop = run_->stop]() mutable { stop.request_stop(); });
     {
         const std::lock_guard lock(run_->mutex);
@@ -138,10 +125,7 @@ void JSONRPCProcess::Run::followToEnd()
             program->stop(take, 2s);
     }
     program->signal(SIGKILL); // whatever it has left behind
-    {
-        const std::lock_guard lock(Running::shared().mutex);
-        Running::shared().programs.remove(program.get());
-    }
+    servers().remove(program.get());
     const ProgramEnd end = program->end();
     const QString reason = reasonIn(Text::last(errors, mostErrors));
     {
@@ -268,7 +252,5 @@ bool JSONRPCProcess::hasEnded() const
 
 void JSONRPCProcess::stopAll()
 {
-    const std::lock_guard lock(Running::shared().mutex);
-    for (ChildProgram *program : std::as_const(Running::shared().programs))
-        program->signal(SIGTERM);
+    servers().signal(SIGTERM);
 }

@@ -1,10 +1,10 @@
 #include "Platform/Programs/ChildProgram.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Programs/RunningPrograms.h"
 
 #include <QFileInfo>
 #include <QProcessEnvironment>
-#include <QSet>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -34,19 +34,6 @@ struct Pipe {
             failToStart(program, errno);
         reading = Descriptor(ends[0]);
         writing = Descriptor(ends[1]);
-    }
-};
-
-// The programs that run now, to be killed with the application.
-struct Running {
-    std::mutex mutex;
-    QSet<ChildProgram *> programs;
-
-    // Never destroyed: programs may end while this one does.
-    static Running &shared()
-    {
-        static auto &running = *new Running;
-        return running;
     }
 };
 
@@ -164,7 +151,7 @@ class Heir {
 public:
     static Heir &shared()
     {
-        static auto &heir = *new Heir; // never destroyed: see Running
+        static auto &heir = *new Heir; // never destroyed: programs may end while this one does
         return heir;
     }
 
@@ -199,6 +186,12 @@ private:
 
 }
 
+static RunningPrograms &running()
+{
+    static auto &running = *new RunningPrograms; // never destroyed either
+    return running;
+}
+
 ChildProgram::ChildProgram(const ProgramCommand &command, Input input)
 {
     if (!command.folder.isEmpty() && !QFileInfo(command.folder).isDir())
@@ -228,16 +221,12 @@ ChildProgram::ChildProgram(const ProgramCommand &command, Input input)
         end();
         failToStart(command.program, error);
     }
-    const std::lock_guard lock(Running::shared().mutex);
-    Running::shared().programs.insert(this);
+    running().add(this);
 }
 
 ChildProgram::~ChildProgram()
 {
-    {
-        const std::lock_guard lock(Running::shared().mutex);
-        Running::shared().programs.remove(this);
-    }
+    running().remove(this);
     if (end_) {
         readOn(std::move(output_));
         readOn(std::move(errors_));
@@ -248,9 +237,7 @@ ChildProgram::~ChildProgram()
 
 void ChildProgram::killAll()
 {
-    const std::lock_guard lock(Running::shared().mutex);
-    for (ChildProgram *program : std::as_const(Running::shared().programs))
-        program->signal(SIGKILL);
+    running().signal(SIGKILL);
 }
 
 bool ChildProgram::follow(const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop)
