@@ -12,6 +12,7 @@ Item {
         anchors { centerIn: parent; verticalCenterOffset: -5 }
         width: 430
         height: content.implicitHeight + 72
+        scale: Math.min(1, (view.height - 48) / height)
 
         Plate {
             anchors.fill: parent

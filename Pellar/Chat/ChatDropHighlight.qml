@@ -48,7 +48,7 @@ Item {
             shadow: Qt.alpha(highlight.tint, 0.4)
             shadowRadius: 12
             shadowY: 4
-            Symbol { anchors.centerIn: parent; name: highlight.isAccepted ? "plus" : "xmark"; size: 30; weight: Font.DemiBold; color: "white" }
+            Symbol { anchors.centerIn: parent; name: highlight.isAccepted ? "plus" : "xmark"; size: 30; weight: Font.DemiBold; color: Theme.inkOn(highlight.tint) }
         }
         Rectangle {
             anchors.horizontalCenter: parent.horizontalCenter

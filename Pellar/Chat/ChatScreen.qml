@@ -52,6 +52,9 @@ FocusScope {
 
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
     onHasNewsChanged: if (hasNews) Qt.callLater(() => entries.news.say(() => chat.takeNews()))
+    // The outline would cover what is written in the large box: the one closes the other.
+    onIsWritingChanged: if (isWriting) isListShown = false
+    onIsListShownChanged: if (isListShown && isWriting) box.toggleExpanded()
     onIsActiveChanged: if (isActive) chat.refresh() // it may have gone on in another window
     Component.onCompleted: followWork()
 

@@ -87,7 +87,7 @@ Box {
             width: parent.width
             height: warning.height
             visible: !box.canJudge
-            Symbol { id: sign; y: 2; name: "exclamationmark.triangle"; size: 11; color: Theme.orange }
+            Symbol { id: sign; y: 2; name: "exclamationmark.triangle"; size: 11; color: Theme.amber }
             Words {
                 id: warning
                 x: sign.width + 6
@@ -113,7 +113,7 @@ Box {
                 }
                 Count { count: box.archive.allowed; what: "allowed"; symbol: "checkmark.circle.fill"; tint: Qt.rgba(0.2, 0.74, 0.42, 1) }
                 Count { count: box.archive.refused; what: "refused"; symbol: "xmark.circle.fill"; tint: Qt.alpha(Theme.red, 0.85) }
-                Count { count: box.report.left; what: "left to you"; symbol: "arrow.uturn.left.circle.fill"; tint: Theme.orange }
+                Count { count: box.report.left; what: "left to you"; symbol: "arrow.uturn.left.circle.fill"; tint: Theme.amber }
             }
             PanelTextButton {
                 id: see

@@ -5,6 +5,7 @@
 #include "Themes/Surroundings.h"
 
 #include <QGuiApplication>
+#include <QPalette>
 #include <QQmlProperty>
 #include <QQuickItem>
 #include <QScreen>
@@ -29,6 +30,23 @@ static void dress(QQuickWindow *window, const Theme &theme)
     QQmlProperty(window, "palette.highlight").write(theme.accent);
 }
 
+// For the toolkit's own dialogs and menus, where the desktop brings none.
+static QPalette palette(const Theme &theme)
+{
+    QPalette palette(theme.panel.colour(), theme.ground.colour());
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
+        palette.setColor(role, theme.ink.colour());
+        palette.setColor(QPalette::Disabled, role, theme.ink.colour(0.4));
+    }
+    palette.setColor(QPalette::Base, theme.ground.colour());
+    palette.setColor(QPalette::AlternateBase, theme.panel.colour());
+    palette.setColor(QPalette::ToolTipBase, theme.panel.colour());
+    palette.setColor(QPalette::PlaceholderText, theme.tertiary());
+    palette.setColor(QPalette::Highlight, theme.chosen.bottom);
+    palette.setColor(QPalette::HighlightedText, theme.inkOnChosen());
+    return palette;
+}
+
 Window::Window(const View &view, const QString &title, QSize size, QSize smallest, const std::optional<Workspace> &workspace) :
     QQuickView(workspace ? new ViewEngine(workspace) : shared(), nullptr)
 {
@@ -44,7 +62,11 @@ Window::Window(const View &view, const QString &title, QSize size, QSize smalles
 
     auto *surroundings = new Surroundings(workspace);
     surroundings->setParent(this);
-    const auto follow = [this, surroundings] { dress(this, surroundings->theme()); };
+    const auto follow = [this, surroundings, isCommon = !workspace] {
+        dress(this, surroundings->theme());
+        if (isCommon)
+            QGuiApplication::setPalette(palette(surroundings->theme()));
+    };
     connect(surroundings, &Surroundings::themeChanged, this, follow);
     follow();
 

@@ -25,7 +25,7 @@ Item {
             visible: !row.isAtWork || row.isAsking
             name: row.step.isDone ? "checkmark.circle.fill" : row.step.isCurrent ? "pause.circle.fill" : "circle"
             size: 15
-            color: row.step.isDone ? Theme.green : row.isAsking ? Theme.orange : Theme.tertiary
+            color: row.step.isDone ? Theme.green : row.isAsking ? Theme.amber : Theme.tertiary
         }
     }
     Column {
@@ -45,7 +45,7 @@ Item {
             visible: row.isAsking
             width: parent.width
             spacing: 5
-            Symbol { id: hand; name: "hand.raised.fill"; size: 12; color: Theme.orange }
+            Symbol { id: hand; name: "hand.raised.fill"; size: 12; color: Theme.amber }
             Words {
                 id: asking
                 width: parent.width - hand.width - 5

@@ -48,7 +48,7 @@ Item {
             spacing: 20
             Column {
                 anchors.horizontalCenter: parent.horizontalCenter
-                bottomPadding: 88 // the tiles of a card rise into it
+                bottomPadding: Math.max(6, Math.min(88, view.height - 435)) // the tiles of a card rise into it
                 spacing: 8
                 GlowingWords {
                     anchors.horizontalCenter: parent.horizontalCenter

@@ -39,7 +39,7 @@ CardSurface {
         Rectangle { Layout.fillWidth: true; implicitHeight: 1; color: Theme.primary(0.14) }
         Artwork {
             Layout.fillWidth: true
-            implicitHeight: options.isLocal ? 244 : 180
+            implicitHeight: Math.max(0, Math.min(options.isLocal ? 244 : 180, options.height - 400)) // in a low window the page below needs the room
             name: options.isLocal ? "AIs/AISetupLocal" : "AIs/AISetupRemote"
             fadesFrom: 0.84
         }
