@@ -26,7 +26,7 @@ Item {
         header: Item { height: view.background ? 36 : 12 }
         footer: Item { height: 12 }
         FingerDrag { }
-        RowKeys { view: list }
+        RowKeys { view: list; above: view.background ? 36 : 8 }
     }
     Loader {
         anchors { left: parent.left; right: parent.right; margins: 20; verticalCenter: parent.verticalCenter }

@@ -11,6 +11,7 @@ Item {
         return item
     }
     property Item rows // what holds rows: the one with the keyboard is seen whole, if there is room
+    property real above: 8 // how much is seen above it
     readonly property Item focused: Window.activeFocusItem
 
     onFocusedChanged: look()
@@ -40,7 +41,7 @@ Item {
             view.contentX = Math.max(0, Math.min(place.x - 8, Math.max(view.contentX, place.x + focused.width + 8 - view.width)))
             return
         }
-        const top = seen.mapToItem(view.contentItem, 0, 0).y - 8, bottom = top + seen.height + 16
+        const top = seen.mapToItem(view.contentItem, 0, 0).y - above, bottom = top + above + seen.height + 8
         const start = view.originY - view.topMargin, end = view.originY + view.contentHeight + view.bottomMargin
         view.contentY = Math.max(start, Math.min(top, Math.max(view.contentY, Math.min(bottom, end) - view.height)))
     }
