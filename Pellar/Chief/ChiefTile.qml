@@ -19,7 +19,6 @@ Press {
     help: canOpen ? "Goes to " + leadsTo : ""
     spokenRole: canOpen ? Accessible.Button : Accessible.StaticText
     Accessible.name: name + ", " + figure + (note ? ", " + note : "")
-    Accessible.description: help
 
     contentItem: Item {
         implicitHeight: column.height + 18

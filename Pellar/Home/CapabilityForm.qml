@@ -119,7 +119,6 @@ Item {
                 anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                 text: form.startTitle
                 help: form.startHelp
-                Accessible.name: text
                 isProminent: true
                 enabled: form.request.canBegin
                 onClicked: form.started()

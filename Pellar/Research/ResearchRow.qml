@@ -11,7 +11,6 @@ Press {
     width: parent ? parent.width : implicitWidth
     corner: 9
     text: item.title
-    Accessible.name: text
     Accessible.description: item.detail
 
     contentItem: Item {

@@ -30,9 +30,11 @@ public:
     // Readers say which one is chosen only of some kinds of controls, and learn of no place in a list.
     QString text(QAccessible::Text kind) const override
     {
-        const QString said = SpokenItem::text(kind);
+        QString said = SpokenItem::text(kind);
         if (kind != QAccessible::Description)
             return said;
+        if (SpokenItem::text(QAccessible::Name).contains(said, Qt::CaseInsensitive))
+            said.clear();
         const bool isUntold = role() == QAccessible::Button || role() == QAccessible::PageTab;
         QStringList parts{isUntold && state().selected ? "Selected" : "", item()->property("spokenPlace").toString(), said};
         parts.removeAll("");

@@ -64,7 +64,7 @@ TEST_F(ChatScreenTest, HasAScreenReaderSayWhatComesOnceAndWhole)
     };
     talk->send("run make");
     EXPECT_TRUE(says(screen, "Run a command on this computer?, @ada is asking\n{\"command\":\"make\"}\n"
-                             "Buttons: Allow, Don't Allow, Show what exactly would be done")) << qPrintable(announced(screen.window.contentItem()));
+                             "Buttons: Allow, Don't Allow, Details")) << qPrintable(announced(screen.window.contentItem()));
     screen.press("Allow");
     ASSERT_TRUE(rests(*talk));
     EXPECT_TRUE(says(screen, lines(*talk).last()));
@@ -178,6 +178,11 @@ TEST_F(ChatScreenTest, FindsFromTheKeyboard)
 {
     talk->send("One word and another word");
     ASSERT_TRUE(rests(*talk));
+    screen.press("Make the box large, to type more");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("One word and another word"); }));
+    QTest::keyClick(&screen.window, Qt::Key_F, Qt::ControlModifier);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("One word and another word"); })); // or what is found would stay hidden
+    QTest::keyClick(&screen.window, Qt::Key_Escape);
     screen.press("One word and another word"); // to mark something in it
     QTest::keyClick(&screen.window, Qt::Key_F, Qt::ControlModifier);
     screen.type("word");

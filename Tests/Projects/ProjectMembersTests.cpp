@@ -39,8 +39,8 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named(refusal); }));
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     personnel.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Have Bob lead Site"); }));
-    screen->press("Have Bob lead Site");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Make Lead"); }));
+    screen->press("Make Lead");
     ASSERT_TRUE(QTest::qWaitFor([&] { return projects->project("site")->lead == "bob"; }));
     QTest::qWait(100);
     EXPECT_TRUE(screen->named(refusal));

@@ -14,7 +14,6 @@ Press {
 
     text: isLocal ? "Local AI" : "Remote AI"
     help: isLocal ? "Free. Private. On this " + Wording.machine + "." : "Use Existing AI Provider"
-    Accessible.name: text
     Accessible.description: help + ". " + cons.text
     corner: 17
     z: isLit ? 1 : 0

@@ -17,7 +17,6 @@ Press {
 
     text: bookmark.title
     help: bookmark.url !== undefined ? bookmark.address : (bookmark.children?.length ?? 0) + " bookmarks"
-    Accessible.name: text
 
     Drag.dragType: Drag.Automatic
     Drag.supportedActions: Qt.MoveAction

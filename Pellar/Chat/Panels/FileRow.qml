@@ -27,7 +27,6 @@ Item {
         padding: 6
         text: line.row.path.slice(line.slash + 1)
         help: "Go to this in the chat"
-        Accessible.name: text
         onClicked: line.clicked()
         contentItem: Item {
             implicitHeight: words.height

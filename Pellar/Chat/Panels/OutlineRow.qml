@@ -15,7 +15,6 @@ Press {
     corner: 8
     text: row.text
     help: "Go to this in the chat"
-    Accessible.name: text
 
     contentItem: Item {
         implicitHeight: said.height + 16

@@ -42,7 +42,6 @@ Item {
             corner: 8
             text: card.activity.title + (card.activity.detail ? ", " + card.activity.detail : "")
             help: card.isOpen ? "Hide the steps" : "Show the steps"
-            Accessible.name: text
             Accessible.description: card.isOpen ? "Hides the steps" : "Shows the steps"
             onClicked: card.toggled()
             contentItem: Item {

@@ -13,7 +13,6 @@ Press {
 
     text: isCopied ? "Copied" : "Copy"
     help: "Copy"
-    Accessible.name: text
     onClicked: {
         Clipboard.copy(words)
         moment.restart()

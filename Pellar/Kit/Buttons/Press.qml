@@ -7,7 +7,7 @@ import Pellar.Themes
 T.AbstractButton {
     id: press
 
-    property string help // what a tooltip and a screen reader say
+    property string help // what a tooltip says, and a screen reader after the text
     property int spokenRole: Accessible.Button // for a screen reader; the toolkit passes over an Accessible.role here
     property bool isUnderPointer: hovered
     property bool isChosen // the one in force, where one of several is
@@ -20,7 +20,8 @@ T.AbstractButton {
     font { family: Qt.application.font.family; pixelSize: 13 }
     hoverEnabled: true
     focusPolicy: Qt.TabFocus // a click leaves the keyboard where it was
-    Accessible.name: help || text
+    Accessible.name: text || help
+    Accessible.description: help // left out where the name says it
     Keys.onReturnPressed: event => { if (!event.isAutoRepeat) clicked() }
     Keys.onEnterPressed: event => { if (!event.isAutoRepeat) clicked() }
     Component.onCompleted: MouseButtons.leaveOnlyLeft(press)

@@ -15,7 +15,6 @@ Press {
     z: visualFocus ? 1 : 0 // the next row would cover the ring
     corner: 9
     Accessible.name: detail === "" ? text : text + ", " + detail
-    Accessible.description: help
 
     contentItem: Item {
         implicitWidth: 62 + names.implicitWidth + end.width

@@ -28,7 +28,7 @@ Rectangle {
         height: parent.height
         text: row.artifact.kindTitle + ": " + row.artifact.title
         help: row.artifact.id
-        Accessible.name: text
+        Accessible.description: "" // where it lies is long
         onClicked: row.opened()
         contentItem: Item {
             ArtifactLook {

@@ -28,7 +28,7 @@ Item {
         corner: 10
         text: tile.artifact.kindTitle + ": " + tile.artifact.title
         help: tile.artifact.id
-        Accessible.name: text
+        Accessible.description: "" // where it lies is long
         onClicked: tile.opened()
         contentItem: Item {
             implicitHeight: look.height + words.height + 16

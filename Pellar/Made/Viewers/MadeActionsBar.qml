@@ -81,8 +81,6 @@ Column {
 
             text: modelData.title
             help: hand.help(modelData.action, bar.file.kind)
-            Accessible.name: text
-            Accessible.description: help
             onClicked: bar.run(modelData.action, button)
             contentItem: Item {
                 implicitWidth: face.width + (row.hasWords ? 14 : 12)

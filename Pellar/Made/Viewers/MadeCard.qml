@@ -101,7 +101,6 @@ Item {
             corner: 8
             text: "Look at " + card.thing.title
             help: "Look at " + card.thing.file.name
-            Accessible.name: text
             onClicked: card.look()
             contentItem: ArtifactLook {
                 implicitHeight: card.hasStrip ? 300 : 240

@@ -72,7 +72,6 @@ Rectangle {
                 corner: 8
                 text: "Details of " + card.thing.title
                 help: "Show more about " + card.thing.title
-                Accessible.name: text
                 onClicked: card.look()
                 MadeDrag { actions: hand; enabled: hand.content !== "" }
                 contentItem: Item {

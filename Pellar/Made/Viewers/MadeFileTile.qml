@@ -16,8 +16,8 @@ Press {
 
     text: MadeText.kindOf(file) + ": " + file.name
     help: file.path
+    Accessible.description: "" // that is long
     corner: 8
-    Accessible.name: text
     onClicked: shown ? shown.show(file, made.tool) : Previews.show(file.content, file.name)
 
     MadeFileActions { id: hand; content: tile.file.content; name: tile.file.name }

@@ -27,7 +27,6 @@ Item {
         corner: 8
         text: "Picture: " + view.file.name
         help: "Look at " + view.file.name
-        Accessible.name: text
         onClicked: view.clicked()
         MadeDrag { actions: view.actions }
     }

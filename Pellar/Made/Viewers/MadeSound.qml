@@ -26,7 +26,6 @@ Rectangle {
         corner: 15
         text: (player.isPlaying ? "Pause " : "Play ") + view.name
         help: player.isPlaying ? "Pause" : "Play"
-        Accessible.name: text
         scale: isUnderPointer ? 1.06 : 1
         onClicked: player.toggle()
         contentItem: Item {

@@ -9,7 +9,6 @@ Press {
     text: "Add Member"
     help: "Add agents, humans and teams to the project"
     corner: 7
-    Accessible.name: text
     contentItem: Item {
         implicitWidth: face.implicitWidth + 22
         implicitHeight: 26

@@ -72,7 +72,6 @@ ScrollArea {
                 corner: 11
                 text: "Join Project Chat"
                 help: "Go to the project's main chat, with everyone on it"
-                Accessible.name: text
                 onClicked: page.threads.tabs.show(page.threads.tabs.mainID)
                 contentItem: Item {
                     implicitWidth: face.width + 48

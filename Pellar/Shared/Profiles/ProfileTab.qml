@@ -18,7 +18,6 @@ Press {
     implicitHeight: 36
     corner: 10
     spokenRole: Accessible.PageTab
-    Accessible.name: text
     help: text
 
     contentItem: Item {

@@ -21,7 +21,6 @@ SidebarSurface {
         text: bar.workspaces.current.name
         help: "Workspaces: each keeps its own agents, projects and chats"
         Accessible.name: "Workspace: " + text
-        Accessible.description: help
         onClicked: {
             if (bar.panel)
                 return bar.panel.close()

@@ -48,8 +48,6 @@ Rectangle {
             height: parent.height
             text: row.workspace.name
             help: row.isCurrent ? "The workspace you're in" : "Go into this workspace"
-            Accessible.name: text
-            Accessible.description: help
             isChosen: row.isCurrent
             onClicked: row.opened()
             contentItem: Item {
