@@ -34,6 +34,7 @@ FocusScope {
     // Brings an entry to the top of the transcript.
     function show(entry: int) {
         tab = ChatToolbar.Chat
+        box.makeSmall()
         entries.show(entry)
     }
 
@@ -181,7 +182,12 @@ FocusScope {
                 found: entries.finder.count
                 at: entries.finder.place
                 onStep: forward => entries.finder.step(forward)
-                onIsFindingChanged: if (!isFinding && talk.visible) box.takeKeyboard()
+                onIsFindingChanged: {
+                    if (isFinding)
+                        box.makeSmall()
+                    else if (talk.visible)
+                        box.takeKeyboard()
+                }
             }
             Item {
                 anchors.fill: parent
@@ -199,7 +205,7 @@ FocusScope {
                     active: shown > 0
                     sourceComponent: ChatOutlinePanel {
                         chat: screen.chat
-                        onOpened: entry => entries.show(entry)
+                        onOpened: entry => screen.show(entry)
                         onClosed: {
                             if (outline.activeFocus)
                                 bar.takeKeyboard()

@@ -77,6 +77,12 @@ FocusScope {
         takeKeyboard()
     }
 
+    // Somebody wants to see what the large form covers.
+    function makeSmall() {
+        takeRich()
+        expansion = false
+    }
+
     // What is written in the large form becomes the small one's text.
     function takeRich() {
         if (rich)
