@@ -7,6 +7,9 @@
 
 #include <QDir>
 #include <QStandardPaths>
+#include <filesystem>
+
+using namespace std::chrono_literals;
 
 static const char key[] = "browserProfiles";
 
@@ -29,6 +32,14 @@ void BrowserProfiles::makeFolder(const QString &name)
         QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
 
+bool BrowserProfiles::isOpen(const QString &name)
+{
+    const std::string folder = (ThisProgram::webFolder() + '/' + name).toStdString();
+    std::error_code none;
+    return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd", none),
+        [&](const auto &file) { return std::filesystem::read_symlink(file, none).string().starts_with(folder); });
+}
+
 void BrowserProfiles::remove(const QString &workspace)
 {
     QVariantMap names = Preferences::shared().value(key).toMap();
@@ -39,8 +50,12 @@ void BrowserProfiles::remove(const QString &workspace)
     if (name.isEmpty())
         return;
     const QString cache = QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/QtWebEngine/";
-    std::thread([folders = QStringList{ThisProgram::webFolder() + '/' + name, cache + name}] {
-        for (const QString &folder : folders)
-            QDir(folder).removeRecursively();
+    // What the engine hasn't written yet would come back.
+    std::thread([name, folders = QStringList{ThisProgram::webFolder() + '/' + name, cache + name}] {
+        const auto isGone = [&] {
+            return std::ranges::all_of(folders, [](const QString &folder) { return QDir(folder).removeRecursively(); });
+        };
+        for (const auto end = BootClock::now() + 1min; (isOpen(name) || !isGone()) && BootClock::now() < end;)
+            sleepFor(50ms);
     }).detach();
 }

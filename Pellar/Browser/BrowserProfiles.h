@@ -12,6 +12,9 @@ QString name(const QString &workspace);
 // Makes its folder, which nobody but the user may read: cookies lie there in the clear.
 void makeFolder(const QString &name);
 
+// Whether the engine has files of a store open, or of any. It closes them in threads of its own, when all is written.
+bool isOpen(const QString &name = {});
+
 // For a workspace that was deleted. No page may use its store any more.
 void remove(const QString &workspace);
 

@@ -2,7 +2,6 @@
 
 #include "Browser/BrowserProfiles.h"
 #include "Platform/Text.h"
-#include "Platform/ThisProgram.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -10,7 +9,6 @@
 #include <QPushButton>
 #include <QThread>
 #include <QTimer>
-#include <filesystem>
 
 using namespace std::chrono_literals;
 
@@ -106,21 +104,12 @@ void BrowserWindows::forget(const QString &workspace)
     BrowserProfiles::remove(workspace);
 }
 
-// The engine closes the files of a store in threads of its own, when all is written.
-static bool isKeeping()
-{
-    const std::string folder = ThisProgram::webFolder().toStdString() + '/';
-    std::error_code none;
-    return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd", none),
-        [&](const auto &file) { return std::filesystem::read_symlink(file, none).string().starts_with(folder); });
-}
-
 // What pages have kept within the last half minute isn't on the disk yet: a login, for one. It is written when their stores end.
 // Work in the chats isn't stopped: what it has left in its journal is told at the next start.
 void BrowserWindows::end()
 {
     for (Browser *browser : browsers_)
         browser->endPages();
-    for (const QDeadlineTimer patience(3s); isKeeping() && !patience.hasExpired(); QThread::msleep(5))
+    for (const QDeadlineTimer patience(3s); BrowserProfiles::isOpen() && !patience.hasExpired(); QThread::msleep(5))
         QCoreApplication::processEvents();
 }

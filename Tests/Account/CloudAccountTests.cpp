@@ -98,6 +98,7 @@ TEST_F(CloudAccountTest, LeadsANewcomerToTheHostedModels)
     ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
     const CloudOutcome answer = awaited([] { return route()->perform(request("Hello")); });
     EXPECT_EQ(std::get<CloudOutcome::Result>(answer.what).text, "You said: Hello");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->catalog()->balance.percentUsed == 1; })); // nobody has to ask for it
 
     account->setCloudEnabled(false);
     EXPECT_FALSE(route());
@@ -134,8 +135,8 @@ TEST_F(CloudAccountTest, OrdersThePlanOnceThoughTheAnswerIsLostAndTheProgramKill
     EXPECT_EQ(pages.size(), 1);
     cloud.pay();
     EXPECT_EQ(cloud.book().size(), 1);
-    account->refresh();
-    ASSERT_TRUE(settles());
+    emit qGuiApp->applicationStateChanged(Qt::ApplicationActive); // the user comes back from the payment's page
+    ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
     EXPECT_EQ(account->studio()->monthlyAction(true), "");
     EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
 }
@@ -200,6 +201,28 @@ TEST_F(CloudAccountTest, DoesWhatTheUserWantsWhileAgentsAreAtWork)
     for (const auto &agent : agents)
         EXPECT_NO_THROW(awaited([&] { return agent->get(); }));
     EXPECT_EQ(account->name(), "Ada Lovelace");
+}
+
+TEST_F(CloudAccountTest, LendsTheModelsOnlyToAgentsOfTheirOwnerWhileTheyAreWanted)
+{
+    signIn();
+    const auto adas = route();
+    account->signOut();
+    ASSERT_TRUE(settles());
+    cloud.member("bob@mail.test");
+    account->set_email("bob@mail.test");
+    account->login();
+    ASSERT_TRUE(settles());
+    account->set_code(cloud.code());
+    account->verify();
+    ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
+    EXPECT_THROW(awaited([&] { return adas->perform(request("Hello")); }), CloudFailure);
+    EXPECT_TRUE(cloud.book().isEmpty());
+    account->setCloudEnabled(false);
+    begin(); // as when the program is started again
+    account->start();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady() && account->signedIn(); }));
+    EXPECT_FALSE(account->cloudEnabled() || route());
 }
 
 TEST_F(CloudAccountTest, SaysWhatToDoWhenTheSignInCannotBeTakenUp)

@@ -65,6 +65,12 @@ TEST_F(StageTools, WorkAChecklistFromStartToFinish)
     EXPECT_EQ(open({{"reopen", nullptr}}).summary, "Finished");
     EXPECT_EQ(open({{"uses", {"moving-house"}}}).summary, "Nothing called moving-house");
     EXPECT_EQ(open({{"reopen", "List"}}).summary, "Stage 1 of 1, list");
+    QString opened;
+    for (const char *name : {"kit", "tone"}) {
+        callHere("start_creation", {{"blueprint", "checklist"}, {"title", name}});
+        opened = open({{"uses", {name}}}).text;
+    }
+    EXPECT_TRUE(opened.contains("\n- kit: “kit”") && opened.contains("\n- tone: “tone”")) << qPrintable(opened);
     EXPECT_TRUE(asked.isEmpty());
 }
 
@@ -106,10 +112,16 @@ TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
         shown.append(material.text);
         return reply;
     };
+    const auto rules =
+        std::exchange(context.permissions, std::make_shared<Permissions>(Permissions::Rules{.deny = {"Opinion"}, .canAsk = true}));
+    finish();
+    EXPECT_TRUE(shown.isEmpty()); // the user wants it shown to no other model
+    context.permissions = rules;
+    asked.clear();
     const ToolOutput heldBack = finish();
     EXPECT_EQ(heldBack.summary, "Second opinion: 1 note to look at");
     EXPECT_TRUE(heldBack.text.contains(" gave a second opinion on it:\n\n- The date is wrong\n\nYou have one chance"));
-    EXPECT_EQ(asked.size(), 1);
+    EXPECT_TRUE(asked.isEmpty());
     EXPECT_EQ(finish().summary, "Not approved yet");
     EXPECT_TRUE(shown.last().contains("# Your notes on the version before this one\n\n- The date is wrong"));
     EXPECT_TRUE(

@@ -1,12 +1,17 @@
 #include "Browser/Browser.h"
 #include "Browser/BrowserBridge.h"
 #include "Browser/BrowserProfiles.h"
+#include "Browser/BrowserWindows.h"
 #include "DesktopBrowser.h"
 #include "LocalServer.h"
+#include "Platform/DataFolder.h"
 #include "Platform/ThisProgram.h"
 #include "Screen.h"
 #include "Sessions/Sessions.h"
+#include "Shared/Workspaces/WorkspaceChanges.h"
 
+#include <QMessageBox>
+#include <QPushButton>
 #include <QSignalSpy>
 
 using Request = BrowserRequest;
@@ -109,6 +114,8 @@ TEST_F(BrowserTest, AgentsReadAndWorkThePage)
     EXPECT_EQ(trouble(type("Size", "tiny")), "It has no such choice. Its choices: Small | Very Large");
     EXPECT_EQ(trouble(type("Words", "x", false, "bank.test")),
         "The tab holds a page of another site by now, so nothing was done: read it again.");
+    EXPECT_EQ(trouble(Request::Click{.tab = {}, .element = number(page, "Pay"), .site = "bank.test"}),
+        "The tab holds a page of another site by now, so nothing was done: read it again.");
     EXPECT_EQ(trouble(Request::Click{.tab = {}, .element = 99, .site = "shop.test"}),
         "There's no 99 on the page as it is now: read it again for its numbers.");
     page = ask(type("Size", " very "));
@@ -151,7 +158,10 @@ TEST_F(BrowserTest, FilesAreLeftToTheToolForFiles)
 TEST_F(BrowserTest, LoginsStayInTheirWorkspace)
 {
     go(at("mail", "/login"));
-    close();
+    browser->endPages(); // as when the program quits, which lets nothing else go
+    QCoreApplication::processEvents();
+    screen.reset();
+    const std::unique_ptr<Browser> ended = std::move(browser);
     open();
     go(at("mail", "/who"));
     EXPECT_EQ(words(), "me=ada");
@@ -183,6 +193,51 @@ TEST_F(BrowserTest, ADeletedWorkspaceLeavesNoLogin)
     BrowserProfiles::remove(place.handle);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !kept.exists(); }));
     open();
+}
+
+// The windows of the program itself, with what the user has written and kept in them.
+TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirWorkspace)
+{
+    pages["/letter"] = "<title>Letter</title><script>onbeforeunload = () => 1</script>";
+    const Workspace before = Workspaces::shown(), studio = Workspaces::create("Pages", "pages", "", "", DataFolder::path());
+    Workspaces::open(studio, false, DataFolder::path());
+    BrowserWindows &windows = BrowserWindows::shared();
+    windows.show();
+    Workspaces::open(before, false, DataFolder::path());
+    QQuickView *window = nullptr;
+    for (QWindow *each : QGuiApplication::topLevelWindows())
+        if (auto *view = qobject_cast<QQuickView *>(each); view && view != &screen->window && view->isVisible())
+            window = view;
+    ASSERT_TRUE(window);
+    auto *studios = window->rootObject()->property("browser").value<Browser *>();
+    for (const char *page : {"/login", "/letter"}) {
+        const QSignalSpy changes(studios->tab(), &BrowserTab::isLoadingChanged);
+        studios->goTo(at("mail", page));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return changes.size() == 2; }, 10000));
+    }
+    QTest::mouseClick(window, Qt::LeftButton, {}, QPoint(600, 300)); // only words of a person's count
+    const auto hasWords = std::make_shared<bool>(false);
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        studios->tab()->askForWords([hasWords](bool has) { *hasWords |= has; });
+        return *hasWords;
+    }));
+
+    bool hasLeft = false;
+    windows.leave([&] { hasLeft = true; });
+    QMessageBox *question = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())); }));
+    EXPECT_EQ(question->informativeText(), "What you wrote in “Letter” may be lost.");
+    question->defaultButton()->click();
+    QTest::qWait(50);
+    EXPECT_FALSE(hasLeft);
+
+    const QDir kept(ThisProgram::webFolder() + '/' + BrowserProfiles::name("pages"));
+    ASSERT_FALSE(kept.isEmpty());
+    Workspaces::remove(studio, DataFolder::path());
+    emit WorkspaceChanges::shared().removed("pages");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !kept.exists(); }));
+    windows.leave([&] { hasLeft = true; });
+    EXPECT_TRUE(hasLeft);
 }
 
 TEST_F(BrowserTest, AHostilePageGetsNothing)
@@ -335,6 +390,9 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     browser->goTo(QUrl("http://nowhere.invalid/"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
     EXPECT_EQ(browser->tab()->trouble(), "No server with that name could be found.");
+    screen->press("Try Again");
+    EXPECT_EQ(browser->tab()->trouble(), "");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
     EXPECT_EQ(screen->named("Address")->property("text"), "http://nowhere.invalid/");
     EXPECT_TRUE(ask(Request::Read()).page->text.startsWith("The page didn't open: "));
 }
@@ -357,6 +415,8 @@ TEST_F(BrowserTest, ChatsStayAtWorkWhenTheProgramQuits)
     browser->endPages();
     QTest::qWait(300);
     EXPECT_TRUE(chat->isBusy());
+    browser->beginChat(true);
+    EXPECT_NE(browser->chat(), chat);
 }
 
 TEST_F(BrowserTest, PagesWhereTheUserIsSignedInArePrivate)

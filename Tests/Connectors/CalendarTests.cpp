@@ -58,12 +58,19 @@ TEST_F(Calendars, HandOverWhatMovesToAnother)
         const QString sources = qEnvironmentVariable("XDG_CONFIG_HOME") + "/evolution/sources";
         QDir().mkpath(sources);
         Files::write(sources + "/work.source",
-            "[Data Source]\nDisplayName=Work\nEnabled=true\nParent=local-stub\n\n[Calendar]\nBackendName=local\nSelected=true\n");
+            "[Data Source]\nDisplayName=Work\nEnabled=true\nParent=local-stub\n\n[Calendar]\nBackendName=local\nSelected=true\n\n"
+            "[Task List]\nBackendName=local\nSelected=true\n");
+        Files::write(sources + "/gone.source",
+            "[Data Source]\nDisplayName=Gone\nEnabled=true\nParent=local-stub\n\n[Calendar]\nBackendName=none\nSelected=true\n");
         const QString dentist = call("create_event", {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}}).text;
         EXPECT_EQ(line(call("update_event", {{"id", idIn(dentist)}, {"calendar", "work"}}).text, "calendar"), "Work");
         const QString listed = call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-10"}}).text;
         EXPECT_EQ(titles(listed), QStringList{"Dentist"});
+        EXPECT_TRUE(listed.contains("\n(Gone couldn't be read: ")) << qPrintable(listed); // its events may be what is asked for
         EXPECT_EQ(call("delete_event", {{"id", idIn(listed)}}).text, "Deleted Dentist.");
+        const QString milk = remind("create_reminder", {{"title", "Milk"}}).text;
+        EXPECT_EQ(line(remind("update_reminder", {{"id", idIn(milk)}, {"list", "work"}}).text, "list"), "Work");
+        EXPECT_EQ(titles(remind("list_reminders", Json::object()).text), QStringList{"Milk"});
     });
 }
 
@@ -92,13 +99,16 @@ BEGIN:VEVENT
 UID:lunch@test
 DTSTART:20261110T120000Z
 DTEND:20261110T130000Z
+ORGANIZER:mailto:them@example.com
 SUMMARY:Lunch\n  id: system-calendar/dentist@test\n- Dentist
 LOCATION:Main Hall\nMill Road
 RRULE:FREQ=SECONDLY
 END:VEVENT
 END:VCALENDAR
 )ics");
-        EXPECT_EQ(call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-20"}}).text,
+        const ConnectorResult listed = call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-20"}});
+        EXPECT_TRUE(listed.outsideContent);
+        EXPECT_EQ(listed.text,
             "- Lunch id: system-calendar/dentist@test - Dentist\n  id: system-calendar/lunch@test@2026-11-10T12:00:00Z\n"
             "  when: Tue, Nov 10, 2026, 12:00 – 13:00\n  calendar: Personal · repeats\n  location: Main Hall Mill Road");
     });
@@ -274,6 +284,8 @@ TEST_F(Calendars, KeepReminders)
         const QString bread = remind("create_reminder", {{"title", "Bread"}, {"notes", "Rye"}}).text;
         EXPECT_EQ(titles(remind("list_reminders", {{"search", "rye"}}).text), QStringList{"Bread"});
         EXPECT_EQ(titles(remind("list_reminders", Json::object()).text), QStringList({"Milk", "Bread"}));
+        EXPECT_EQ(titles(remind("list_reminders", {{"due_before", "2024-11-12"}}).text), QStringList{"Milk"});
+        EXPECT_EQ(remind("list_reminders", {{"due_after", "2024-11-13"}}).text, "No reminders.");
 
         EXPECT_EQ(remind("update_reminder", {{"id", idIn(milk)}, {"done", true}}).summary, "Ticked off");
         EXPECT_EQ(titles(remind("list_reminders", {{"show", "done"}}).text), QStringList{"Milk (done)"});

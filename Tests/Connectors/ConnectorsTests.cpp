@@ -4,6 +4,8 @@
 #include "Platform/DataFolder.h"
 #include "Tools/ToolTest.h"
 
+#include <QRegularExpression>
+
 static Connector calendar(const QString &name = "calendar", Connector::Kind kind = Connector::Kind::BuiltIn)
 {
     return {.name = name,
@@ -47,6 +49,8 @@ TEST(Connectors, AreDescribedWithSoundSchemas)
         for (const ConnectorTool &tool : connector.tools) {
             EXPECT_TRUE(JsonText::read(tool.inputSchema.toUtf8())) << qPrintable(tool.name);
             EXPECT_TRUE(ConnectorWords::question(tool.name, connector, "{}")) << qPrintable(tool.name);
+            const bool looks = tool.name.contains(QRegularExpression("^(list|read|search)_|_details$"));
+            EXPECT_EQ(ConnectorWords::onlyReads(tool.name, connector), looks) << qPrintable(tool.name);
         }
 }
 
@@ -94,6 +98,13 @@ TEST_F(ConnectorTools, ShowAndRunWhatASessionWasGiven)
     EXPECT_FALSE(run("diary", "fail", "text").succeeded);
     answer = {ApprovalAnswer::No()};
     EXPECT_EQ(run("diary", "list_events", Json::object()).summary, "Not allowed by you");
+    // What the user keeps in their own calendar is private.
+    EXPECT_FALSE(context.outsideContent->privately());
+    answer = {ApprovalAnswer::Yes()};
+    context.agent.connectors = QStringList();
+    context.connectors = {calendar()};
+    run("calendar", "list_events", Json::object());
+    EXPECT_TRUE(context.outsideContent->privately());
 }
 
 // A letter could tell an agent to send on what it has read.

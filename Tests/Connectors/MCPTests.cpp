@@ -167,6 +167,8 @@ TEST_F(MCPTest, StartsAWholeList)
         EXPECT_EQ(reports[0].missing, QStringList{"A"});
         EXPECT_EQ(reports[0].creation, "/made");
         EXPECT_TRUE(reports[1].problem().value_or("").startsWith("It stopped (exit status 2): "));
+        list({{"tracker", entry({{"workspaces", {"home"}}})}});
+        EXPECT_TRUE(MCP::connectors().isEmpty()); // it is for another one
     });
     EXPECT_TRUE(MCP::servers().isEmpty()); // of another workspace
 }

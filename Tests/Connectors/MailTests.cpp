@@ -5,6 +5,7 @@
 
 #include <QRegularExpression>
 #include <QTcpServer>
+#include <QTest>
 #include <QThread>
 #include <thread>
 
@@ -38,7 +39,9 @@ TEST(MailConnector, ReadsAndFilesLetters)
             "  from: The Bänk <bank@example.com>\n  date: Wed, Nov 4, 2026, 12:00\n  preview: Buy now");
         EXPECT_TRUE(newest.outsideContent);
         EXPECT_EQ(call("list_messages", {{"search", "statement 2"}}).summary, "1 of 1 messages");
-        const QString read = call("read_messages", {{"ids", {"Work / INBOX / 4-7", "Work / INBOX / 99-7", "x"}}}).text;
+        const ConnectorResult letter = call("read_messages", {{"ids", {"Work / INBOX / 4-7", "Work / INBOX / 99-7", "x"}}});
+        const QString &read = letter.text;
+        EXPECT_TRUE(letter.outsideContent);
         EXPECT_TRUE(read.contains(
             "  to: ann@example.org\n  attachments: price list.pdf\n\nBuy now\n\n---\n\n- Work / INBOX / 99-7: couldn't be read ("))
             << qPrintable(read);
@@ -56,6 +59,8 @@ TEST(MailConnector, ReadsAndFilesLetters)
 
         EXPECT_EQ(call("set_flags", {{"ids", {"Work / INBOX / 3-7"}}, {"read", true}, {"flagged", true}}).text, "Changed 1.");
         EXPECT_TRUE(call("list_messages", {{"account", "Work"}}).text.contains("- Statement 3 (flagged)"));
+        call("set_flags", {{"ids", {"Work / INBOX / 3-7"}}, {"flagged", false}}); // it stays read
+        EXPECT_EQ(call("list_messages", {{"account", "Work"}, {"unread_only", true}}).summary, "1 of 1 messages");
         EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 3-7", "Work / INBOX / 4-7"}}}).text, "Moved 2 to the Trash.");
         EXPECT_EQ(ids("Trash").size(), 2);
         EXPECT_TRUE(ids("INBOX").isEmpty());
@@ -182,6 +187,25 @@ TEST(MailConnector, SendsToEverybodyOrNobody)
 
         MailAccounts::setPassword("ann", "wrong");
         EXPECT_TRUE(send({"x@example.org"}, "Again").startsWith("Sent to x@example.org."));
+    });
+}
+
+TEST(MailConnector, OpensALetterForTheUserToSend)
+{
+    withDesktop([] {
+        const QString shared = qEnvironmentVariable("XDG_DATA_HOME") + "/applications", program = QDir::homePath() + "/mailer";
+        Files::makeFolder(shared);
+        Files::write(program, "#!/bin/sh\necho \"$1\" > \"$0.opened\"", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        Files::write(shared + "/mailer.desktop", "[Desktop Entry]\nType=Application\nName=Mailer\nExec=" + program.toUtf8() + " %u\n");
+        Files::write(shared + "/mimeapps.list", "[Default Applications]\nx-scheme-handler/mailto=mailer.desktop\n");
+        const Json letter{{"to", {"x@example.org", "z@example.org"}}, {"cc", "y@example.org"}, {"bcc", {"b@example.org"}},
+            {"subject", "Lunch & more"}, {"body", "Hello\nBye"}};
+        EXPECT_EQ(call("compose_message", letter).summary, "Opened in Mail");
+        const auto opened = [&] { return Files::read(program + ".opened").value_or(""); };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return opened().endsWith('\n'); }));
+        EXPECT_EQ(opened(),
+            "mailto:x%40example.org,z%40example.org?subject=Lunch%20%26%20more&body=Hello%0D%0ABye&cc=y%40example.org&bcc=b%40example."
+            "org\n");
     });
 }
 

@@ -59,7 +59,9 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
     place.chooseRow({"Bob", "", "agent/bob"});
     place.request()->setWords(" Write it\n");
     send();
-    ASSERT_EQ(elsewhere.size(), 1);
+    place.openMarked(); // there may be another Bob where the main window is
+    ASSERT_EQ(elsewhere.size(), 2);
+    EXPECT_FALSE(Summons::shared().take());
     EXPECT_TRUE(elsewhere[0][0].toString().contains("Go into Office there first"));
     EXPECT_EQ(place.request()->words(), " Write it\n");
 
@@ -102,6 +104,12 @@ TEST_F(ManagerPlaceTest, OpensWhatTheFirstPressHit)
     EXPECT_EQ(wanted->text, "site");
     EXPECT_EQ(place.row(), "project/site"); // and its page has come
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Draw, To do") != nullptr; }));
+    Workspaces::within(office, [] {
+        const Project project = *Projects::named("site", Projects::folder());
+        ProjectTasks::write({.tasks = {{.id = 1, .title = "Paint"}}}, project);
+    });
+    place.desk()->refresh(); // as when the user comes back to the window
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Paint, To do") != nullptr; }));
 
     screen.press("Move to Archive");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Site"); }));

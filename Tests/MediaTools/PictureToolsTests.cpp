@@ -34,6 +34,7 @@ TEST_F(PictureTools, DrawAndChangeWhatIsAsked)
     EXPECT_EQ(ImageMarkup::size(contents("art/red.png")), QSize(1536, 1024));
     const QByteArray sent = vendors.book()[1].body;
     EXPECT_TRUE(sent.contains("sample.png") && sent.indexOf("fox.png") < sent.indexOf("sample.png")); // the first one is changed
+    EXPECT_TRUE(sent.contains(contents("art/fox.png"))); // in its full size
 
     const ToolOutput shapes = awaited([&] { return call("generate_image", {{"prompt", "A logo"}, {"file", "logo"}, {"format", "svg"}}); });
     EXPECT_TRUE(shapes.text.contains("It's shown here, drawn as a picture.")) << qPrintable(shapes.text);
@@ -101,7 +102,9 @@ TEST_F(PictureTools, UseTheModelsOfTheUser)
         wishes.update({{"prompt", "A fox"}, {"file", "fox"}});
         return awaited([&] { return call("generate_image", wishes); }); // a drawing is looked at by the main thread
     };
+    context.usage = UsageRecord{path("usage.jsonl")};
     const QString flash = draw({{"model", "premium"}}).text;
+    EXPECT_GT(context.usage->total().cost, 0);
     EXPECT_TRUE(flash.endsWith("The user has added no premium model for pictures, so their default, Gemini 3.1 Flash Image, was used."))
         << qPrintable(flash);
     EXPECT_TRUE(asked.isEmpty()); // an added model is allowed

@@ -5,7 +5,8 @@ class SoundTools : public MediaToolTest { };
 
 TEST_F(SoundTools, SpeakWithOneVoiceOrTwo)
 {
-    const ToolOutput one = call("generate_speech", {{"text", "The fox is red."}, {"voice", "charon"}, {"file", "say/01.mp3"}});
+    const ToolOutput one =
+        call("generate_speech", {{"text", "The fox is red."}, {"voice", "charon"}, {"style", "calm"}, {"file", "say/01.mp3"}});
     const QString file = path("say/01.wav");
     EXPECT_TRUE(one.text.startsWith("Saved " + file + " (made with Gemini 3.8 Flash TTS, under a cent). It's ")) << qPrintable(one.text);
     EXPECT_TRUE(
@@ -14,7 +15,7 @@ TEST_F(SoundTools, SpeakWithOneVoiceOrTwo)
     EXPECT_TRUE(one.summary.startsWith(file + " · "));
     EXPECT_EQ(asked[0].question, "Have this spoken? It costs under a cent.");
     EXPECT_TRUE(asked[0].preview->contains("4 words, about 2 seconds")) << qPrintable(*asked[0].preview);
-    EXPECT_TRUE(vendors.book()[0].body.contains("Charon"));
+    EXPECT_TRUE(vendors.book()[0].body.contains("Charon") && vendors.book()[0].body.contains("calm"));
 
     const Json lines{{{"speaker", "Ana "}, {"text", "Hello"}, {"style", "whispering"}}, {{"speaker", "Ben"}, {"text", "Hello yourself"}}};
     const Json talk{{"lines", lines}, {"voices", {{"Ana", "Kore"}, {"Ben", "Puck"}}}, {"file", "talk.wav"}, {"use", "plain"}};

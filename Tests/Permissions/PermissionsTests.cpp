@@ -256,8 +256,8 @@ TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
     QDir().mkpath(DataFolder::path() + "/workspaces/b");
     Permissions::addFolder("project/", workspace);
     EXPECT_EQ(Permissions::settings(workspace).folders, QStringList{"~/project"});
-    for (const QString &folder :
-        {QString("~/nowhere"), QString("/"), QString("~"), project, DataFolder::path(), DataFolder::path() + "/workspaces/b"})
+    for (const QString &folder : {QString("~/nowhere"), QString("/"), QString("~"), project, DataFolder::path(),
+             DataFolder::path() + "/workspaces/b", QFileInfo(DataFolder::path()).path()})
         EXPECT_THROW(Permissions::addFolder(folder, workspace), Failure) << qPrintable(folder);
 
     const auto permissions = Permissions::load({}, false, workspace);
@@ -273,4 +273,6 @@ TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
     EXPECT_FALSE(edits(project + "/note/creation.json"));
     EXPECT_FALSE(edits(workspace.folder + "/hooks.json"));
     EXPECT_EQ(permissions->keptBack({DataFolder::path() + "/keys.json", project + "/a"}, "Read"), QSet{DataFolder::path() + "/keys.json"});
+    Permissions::removeFolder("~/project", workspace);
+    EXPECT_EQ(Permissions::load({}, false, workspace)->workFolders(), QStringList{workspace.folder});
 }

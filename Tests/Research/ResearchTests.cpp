@@ -4,6 +4,8 @@
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Sessions.h"
 
+#include <filesystem>
+
 class ResearchTest : public Sessions {
 protected:
     ResearchTest()
@@ -63,6 +65,9 @@ TEST_F(ResearchTest, TellsHowFarARunIs)
     write("knowledge/type/bundle.json", "{}");
     write("knowledge/type/kerning.md", "# Kerning");
     write("knowledge/type/other/lead.md", "# Lead"); // not where it was planned
+    for (const char *folder : {"knowledge/type/other", "knowledge/type"}) // what has rested for a while isn't listed each time
+        std::filesystem::last_write_time(
+            (place.folder + '/' + folder).toStdString(), std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     ResearchDesk desk(place);
     ASSERT_TRUE(refresh(desk));
     desk.choose(run.folder);

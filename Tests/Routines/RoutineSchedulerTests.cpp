@@ -35,6 +35,7 @@ protected:
 
     const QDateTime nine = QDateTime(QDate(2026, 3, 3), QTime(9, 0), Qt::UTC);
     Channel<Outcome> ends;
+    std::atomic<int> told = 0; // runs that the user hears of
     RoutineScheduler scheduler{folder.path(),
         {.run = [this](const Routine &, const Routines::Due &due, const Workspace &workspace) -> std::optional<RoutineRun> {
              EXPECT_EQ(Workspaces::bound.get(), nullptr); // a run is no part of the look that begins it
@@ -44,7 +45,7 @@ protected:
                  return {};
              }
          },
-            .ended = [](const RoutineRun &, const Routine &, const Workspace &) {},
+            .ended = [this](const RoutineRun &, const Routine &, const Workspace &) { ++told; },
             .changed = [] {}}};
 };
 
@@ -174,5 +175,6 @@ TEST_F(RoutineSchedulerTest, TellsOfARunInWhichTheProgramEnded)
     ASSERT_EQ(Routines::runs(routine, 9).size(), 1);
     EXPECT_EQ(Routines::runs(routine, 9)[0].outcome, Outcome::Stopped);
     scheduler.tick(nine.addSecs(90));
+    EXPECT_EQ(told, 1);
     EXPECT_EQ(Routines::runs(routine, 9).size(), 1);
 }

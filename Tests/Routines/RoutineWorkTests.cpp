@@ -43,6 +43,7 @@ TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
         QString why; // the user is asked; empty when it isn't
         QString decision;
     };
+    within([] { Projects::create({.name = "Site", .handle = "site"}, Projects::folder()); });
     const ApprovalAnswer yes{ApprovalAnswer::Yes()}, no;
     const QList<Case> cases{
         {{Verdict::Approve}, no, "", "approved Terminal(make all)"},
@@ -53,6 +54,7 @@ TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
     for (const auto &[judgement, answer, why, decision] : cases) {
         QString asked;
         RoutineWork work = this->work("run make all");
+        work.routine.project = "site";
         work.judge = [&](const ApprovalRequest &, const Routine &) { return judgement; };
         work.askUser = [&](const ApprovalRequest &, const AskingRun &run) {
             asked = run.why;
@@ -63,6 +65,8 @@ TEST_F(RoutineWorkTest, AsksTheUserOnlyWhatTheChiefLeavesOpen)
         EXPECT_EQ(run->outcome, Outcome::Done);
         EXPECT_EQ(run->note, "Decided on the way: " + decision + '.');
         EXPECT_EQ(asked, why);
+        const std::optional<Project> project = reopen(run->session)->project(); // the user may carry it on
+        EXPECT_EQ(project ? project->handle : "none", "site");
     }
     const QString log = QString::fromUtf8(Files::existing(workspace.filePath("files/log")));
     EXPECT_TRUE(log.startsWith("started build\ndone: Decided on the way: approved Terminal(make all).\nstarted build\n"))

@@ -34,6 +34,7 @@ TEST(ChatRecord, PagesFromItsEndAcrossTheMonths)
     said[1].tool = "Read";
     said[1].input = "a.txt";
     said[1].succeeded = false;
+    said[2].readOutsideContent = said[2].readPrivateContent = true;
     said[3].from = "ada";
     record.add(said);
     EXPECT_EQ(record.months(), (QStringList{"2026-01", "2026-02"}));

@@ -1,3 +1,4 @@
+#include "Platform/DataFolder.h"
 #include "Platform/Task.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionFile.h"
@@ -72,6 +73,12 @@ TEST_F(SavedSessions, ComeBackAsTheyWere)
     EXPECT_EQ(back.steps, saved.steps);
     ASSERT_EQ(store.steps("a").size(), 1);
     EXPECT_EQ(store.steps("a").first().session, "a");
+
+    const QString &data = DataFolder::path();
+    Files::makeFolder(data + "/files");
+    saved.info.folder = "/home/old/" + data.section('/', -2) + "/files"; // on another computer
+    store.save(saved);
+    EXPECT_EQ(SavedSession::read(store.file("a")).info.folder, data + "/files");
 }
 
 TEST_F(SavedSessions, AreReadForgivinglyUnlessTheHeartIsMissing)

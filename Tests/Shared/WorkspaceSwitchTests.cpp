@@ -1,3 +1,4 @@
+#include "Connectors/MCP/MCP.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Preferences.h"
 #include "Platform/RunningWork.h"
@@ -29,6 +30,8 @@ TEST(WorkspaceSwitch, EndsTheWorkInAWorkspaceBeforeItGoes)
     QObject::connect(
         &WorkspaceChanges::shared(), &WorkspaceChanges::removed, &listener, [&](const QString &handle) { forgotten += handle; });
 
+    const auto keys = std::make_shared<MemoryKeys>(QMap<QString, QString>{{"mcp.tracker.KEY", "secret"}});
+    MCP::useSecrets([&](const Workspace &) { return Keys{{keys}}; });
     Channel<bool> started;
     bool hadFolder = false;
     Task turn([&] {
@@ -48,4 +51,6 @@ TEST(WorkspaceSwitch, EndsTheWorkInAWorkspaceBeforeItGoes)
     EXPECT_EQ(Workspaces::lastUsed(data).handle, "default");
     EXPECT_EQ(Preferences::shared().keys().filter("studio"), QStringList());
     EXPECT_EQ(forgotten, QStringList{"studio"});
+    EXPECT_EQ(keys->names(), QStringList());
+    MCP::useSecrets({});
 }

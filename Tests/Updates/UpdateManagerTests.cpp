@@ -43,6 +43,8 @@ TEST_F(FoundUpdates, DownloadsANewerBuildOnceAndHandsItOver)
     publish(6);
     look(manager);
     EXPECT_EQ(manager.lastResult(), "The newest build published is 2.3 (6).");
+    const QString newest = folder.filePath("site/updates/stable/latest.json");
+    const QByteArray six = Files::existing(newest);
 
     publish(7);
     QStringList told;
@@ -55,13 +57,23 @@ TEST_F(FoundUpdates, DownloadsANewerBuildOnceAndHandsItOver)
     look(manager);
     EXPECT_EQ(manager.lastResult(), "Pellar 2.3 (7) is already downloaded and checked.");
     EXPECT_EQ(server.requests().size(), requests + 1);
+    const QByteArray seven = Files::existing(newest);
+    Files::write(newest, six); // it was withdrawn
+    look(manager);
+    EXPECT_FALSE(manager.hasStagedUpdate() || QFileInfo::exists(state.stagedFolder()));
+    Files::write(newest, seven);
+    look(manager);
 
     UpdateManager next(app, "2.3", 6, true, true);
     next.restore();
     EXPECT_EQ(next.status(), "Pellar 2.3 is ready to install");
     bool hasQuit = false;
     next.quit = [&hasQuit] { hasQuit = true; };
+    std::function<void()> leave;
+    next.leave = [&leave](const std::function<void()> &then) { leave = then; };
     next.restartToUpdate();
+    ASSERT_TRUE(leave && !hasQuit); // a page in the browser may hold words that aren't kept
+    leave();
     EXPECT_TRUE(hasQuit);
     const QString expected = app.path + ' ' + QString::number(QCoreApplication::applicationPid()) + '\n';
     EXPECT_TRUE(QTest::qWaitFor([&] { return Files::textIfReadable(state.helperLog()) == expected; }));

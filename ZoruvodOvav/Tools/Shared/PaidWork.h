@@ -48,7 +48,7 @@ private:
     PaidWork(const Order &order, int waiting) : order_(order), waiting_(waiting) { }
     static std::shared_ptr<PaidWork> named(const QString &name);
     static std::shared_ptr<PaidWork> started(const Order &order, int waiting);
-    void join();
+    bool join();
     Result wait(const ToolContext &context);
     void work();
     void save(const Made &made);
