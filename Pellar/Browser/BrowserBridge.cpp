@@ -62,6 +62,9 @@ static QList<BrowserBookmark> told(const QList<Bookmark> &marks)
 
 static const QString isFile = "This tab shows a file of the user's. Its words aren't read here: use read_file, where the user's rules for files hold.";
 
+static const QString isPDF =
+    "This tab shows a PDF, whose words can't be read here: web_fetch reads them at its address, and a picture shows what the user sees.";
+
 // A search has nothing of the user's, whom the engine may know.
 static bool isSearch(const QUrl &page)
 {
@@ -183,7 +186,9 @@ struct BridgeWork {
         if (const QString title = JsonObject::text(read, "title").value_or(""); !title.isEmpty())
             page.title = title;
         page.url = JsonObject::text(read, "url").value_or(page.url);
-        page.text = file ? isFile : JsonObject::text(read, "text").value_or("");
+        page.text = file                                       ? isFile
+            : JsonObject::boolean(read, "isPDF").value_or(false) ? isPDF
+                                                                 : JsonObject::text(read, "text").value_or("");
         for (const Json &element : JsonObject::list(read, "elements"))
             if (const std::optional<qint64> number = JsonObject::integer(element, "n"))
                 page.elements.append({.number = *number,

@@ -86,7 +86,7 @@ static const QString script = R"((work => {
                     break
             }
             return { title: member('title'), url: location.href, text: (member('body')?.innerText || '').slice(0, 1000000), elements,
-                isPersonal: isPersonal() }
+                isPersonal: isPersonal(), isPDF: member('contentType') === 'application/pdf' }
         },
         click() {
             const element = numbered()

@@ -8,7 +8,7 @@ namespace PageScript {
 
 // The script's text for a piece of work:
 //   {"work": "where"}                                       the host of the page's site, or an empty text
-//   {"work": "read"}                                        {title, url, text, elements: [{n, kind, label, value}]}
+//   {"work": "read"}                                        {title, url, text, elements: [{n, kind, label, value}], isPersonal, isPDF}
 //   {"work": "click", "n": 3, "site": …}                    the element's label, or null when there is none with that number
 //   {"work": "type", "n": 3, "site": …, "text": …, "enter": true}    "ok", "password", "choices:…", or null
 //   {"work": "scroll", "down": true}                        true

@@ -78,6 +78,8 @@ protected:
             client.reply(200, request.headers.value("cookie", "nobody").toUtf8(), {{"Content-Type", "text/html"}});
         else if (target == "/file")
             client.reply(200, "PK", {{"Content-Type", "application/zip"}});
+        else if (target == "/paper")
+            client.reply(200, "%PDF-1.4\n%%EOF", {{"Content-Type", "application/pdf"}});
         else if (target == "/redirect")
             client.reply(302, "", {{"Location", request.target.section('?', 1).toUtf8()}});
         else if (target == "/sandbox")
@@ -141,6 +143,7 @@ TEST_F(BrowserTest, AgentsReadAndWorkThePage)
     EXPECT_EQ(ask(Request::Close{.tab = "t2"}).note, "Closed “Next page”");
     EXPECT_EQ(ask(Request::Open{.url = at("shop", "/nothing"), .tab = {}, .newTab = true}).page->tab, "t3");
     EXPECT_EQ(trouble(Request::Show{.tab = "t2"}), "There's no tab t2. The tabs: t1, t3.");
+    EXPECT_TRUE(ask(Request::Open{.url = at("shop", "/paper")}).page->text.startsWith("This tab shows a PDF"));
 }
 
 TEST_F(BrowserTest, FilesAreLeftToTheToolForFiles)
