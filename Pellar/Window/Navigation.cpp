@@ -6,6 +6,7 @@
 #include "Hub/CommsWindows.h"
 #include "Research/ResearchWindows.h"
 #include "Sessions/Saved/SessionStore.h"
+#include "Sessions/Saved/TurnJournal.h"
 
 using Who = PersonnelChoice::Kind;
 
@@ -230,18 +231,24 @@ void Navigation::openSession(const QString &id)
             state_->set_panel(ToolbarPanel::None);
             return openConversation(chat);
         }
-    const auto find = [id, workspace = state_->workspaces()->current()]() -> std::optional<SessionInfo> {
-        return Workspaces::within(workspace, [&]() -> std::optional<SessionInfo> {
-            for (const SessionInfo &chat : SessionStore().list())
-                if (chat.id == id)
-                    return chat;
-            return {};
+    struct Found {
+        std::optional<SessionInfo> chat{};
+        bool isInTurn = false;
+    };
+    const auto find = [id, workspace = state_->workspaces()->current()] {
+        return Workspaces::within(workspace, [&] {
+            const SessionStore store;
+            return Found{store.info(id), std::ranges::count(TurnJournals::chatsInTurn(store), id, &SessionInfo::id) > 0};
         });
     };
-    finding_ = Errand(find, [this, personnel = QPointer(state_->personnel())](std::future<std::optional<SessionInfo>> found) {
-        const std::optional<SessionInfo> chat = found.get();
-        if (chat && personnel == state_->personnel()) // else another workspace is on screen by now
+    finding_ = Errand(find, [this, personnel = QPointer(state_->personnel())](std::future<Found> found) {
+        const auto [chat, isInTurn] = found.get();
+        if (personnel != state_->personnel())
+            return; // another workspace is on screen by now
+        if (chat)
             openSession(*chat);
+        else if (isInTurn) // the first run of a routine, which can be looked into when it has ended
+            state_->openPanel(ToolbarPanel::Activity, "Routines");
     });
 }
 
