@@ -235,7 +235,7 @@ QList<SessionInfo> TurnJournals::chatsInTurn(const SessionStore &store)
         std::optional<SessionInfo> info = SavedSession::isID(id) ? store.info(id) : std::nullopt;
         if (!info && !id.isEmpty() && text("id") == id)
             info = SessionInfo{.id = id,
-                .title = Session::title(JsonObject::text(beginning, "prompt").value_or("")),
+                .title = text("title").isEmpty() ? Session::title(JsonObject::text(beginning, "prompt").value_or("")) : text("title"),
                 .agent = text("agent"),
                 .providerName = text("provider"),
                 .model = text("model"),
