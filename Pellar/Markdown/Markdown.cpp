@@ -4,6 +4,7 @@
 
 #include <QRegularExpression>
 #include <QSet>
+#include <algorithm>
 #include <cmark-gfm-core-extensions.h>
 #include <memory>
 #include <numeric>
@@ -23,6 +24,49 @@ struct Release {
 };
 using Document = std::unique_ptr<cmark_node, Release<cmark_node_free>>;
 
+// Behind such a space no line begins a list, a heading or a block of any other kind.
+static const QChar guard(0x205f);
+
+// For each word, the library looks through all lists and quotes around it, and a single line can open a million of them. No line of a
+// person's opens a hundred.
+static QString withoutDepths(QString text)
+{
+    static const QRegularExpression depth(R"(^(?:[ \t]*+(?:>|(?:[-+*]|\d{1,9}+[.)])[ \t])){100})", QRegularExpression::MultilineOption);
+    return text.replace(depth, "\\0" + QString(guard));
+}
+
+// The line below a table's header: "|---|:-:|".
+static bool isRule(const QString &line)
+{
+    return line.contains('-') && line.contains('|') &&
+        std::ranges::all_of(line, [](QChar letter) { return QStringView(u" \t>|:-").contains(letter); });
+}
+
+// The library makes a cell for each column in every row, however short it is written: a page of text could fill the memory. Behind an empty
+// line, a table is over.
+static QString withoutVastTables(const QString &text)
+{
+    static constexpr qsizetype mostColumns = 1000, mostMissing = 100'000;
+    if (text.count('|') <= mostColumns && text.count('|') * text.count('\n') <= mostMissing)
+        return text;
+    QStringList lines = text.split('\n');
+    qsizetype columns = 0, missing = 0;
+    for (QString &line : lines) {
+        const qsizetype cells = line.count('|') + 1;
+        if (isRule(line))
+            columns = cells;
+        else if (line.trimmed().isEmpty())
+            columns = 0;
+        else
+            missing += std::max<qsizetype>(columns - cells, 0);
+        if (columns > mostColumns || (columns > cells && missing > mostMissing)) {
+            line.prepend('\n');
+            columns = 0;
+        }
+    }
+    return lines.join('\n');
+}
+
 static Document parsed(const QString &text)
 {
     static const QList<cmark_syntax_extension *> extensions = [] {
@@ -34,7 +78,7 @@ static Document parsed(const QString &text)
     const std::unique_ptr<cmark_parser, Release<cmark_parser_free>> parser(cmark_parser_new(CMARK_OPT_STRIKETHROUGH_DOUBLE_TILDE));
     for (cmark_syntax_extension *extension : extensions)
         cmark_parser_attach_syntax_extension(parser.get(), extension);
-    const QByteArray bytes = text.toUtf8();
+    const QByteArray bytes = withoutVastTables(withoutDepths(text)).toUtf8();
     cmark_parser_feed(parser.get(), bytes.constData(), bytes.size());
     return Document(cmark_parser_finish(parser.get()));
 }
@@ -216,8 +260,6 @@ QList<MarkdownBlock> Markdown::blocks(const QString &text)
 
 StyledText Markdown::inlined(const QString &text)
 {
-    // Behind such a space no line begins a list, a heading or a block of any other kind.
-    const QChar guard(0x205f);
     StyledText all;
     for (const MarkdownBlock &block : blocks(guard + QString(text).replace('\n', "  \n" + QString(guard))))
         for (const StyledText::Run &run : block.text.runs)

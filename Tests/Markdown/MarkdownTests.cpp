@@ -88,6 +88,18 @@ TEST(Markdown, ReadsTables)
     EXPECT_EQ(blocks[1].text.text, "after");
 }
 
+// What would take hours, or more memory than there is.
+TEST(Markdown, ReadsTextsThatNobodyMeans)
+{
+    EXPECT_EQ(Markdown::blocks(QString(300'000, '>') + QString(300'000, '[')).size(), 1);
+    const QString header = QString("|a").repeated(900) + '\n' + QString("|-").repeated(900) + '\n';
+    const QList<MarkdownBlock> blocks = Markdown::blocks(header + QString("|b\n").repeated(100'000));
+    ASSERT_EQ(blocks.size(), 2); // the table ends before it fills the memory
+    EXPECT_TRUE(blocks[0].as<MarkdownTable>());
+    EXPECT_TRUE(blocks[1].text.text.endsWith("|b"));
+    EXPECT_FALSE(Markdown::blocks(QString("|a").repeated(50'000) + '\n' + QString("|-").repeated(50'000)).first().as<MarkdownTable>());
+}
+
 TEST(Markdown, SharesOutTheRoomOfATable)
 {
     EXPECT_EQ(MarkdownTable::widths({100, 300}, 300, 110), (QList<double>{100, 200}));
