@@ -50,7 +50,7 @@ Item {
     Item {
         id: room
         anchors { fill: parent; margins: 10 }
-        readonly property real besideToolbar: Math.max(120, Math.min(270, (width - 440) / 2)) // on a small screen its controls need the room
+        readonly property real besideToolbar: Math.max(70, Math.min(270, (width - 440) / 2)) // on a small screen its controls need the room
 
         Entering {
             id: bar

@@ -16,6 +16,7 @@ SidebarSurface {
     Words {
         x: 12
         width: time.x - x - 10
+        visible: width > 40
         anchors.verticalCenter: parent.verticalCenter
         text: clock.date
         font.weight: Font.Medium

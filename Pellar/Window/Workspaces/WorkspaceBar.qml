@@ -38,6 +38,7 @@ SidebarSurface {
             Words {
                 x: 45
                 width: chevron.x - x - 8
+                visible: width > 30
                 anchors.verticalCenter: parent.verticalCenter
                 text: bar.workspaces.current.name
                 font.weight: Font.Medium
