@@ -8,8 +8,7 @@ import Pellar.Themes
 Item {
     id: page
 
-    readonly property real grown: Math.max(0, box.smallHeight - atRest)
-    property real atRest: box.smallHeight // the box with nothing in it
+    readonly property real grown: Math.max(0, box.smallHeight - box.emptyHeight)
     // The mascot gives way to a low window, to starts one below the other, and to a long request.
     readonly property real art: Math.max(180, Math.min(360, width - 64, 1.5 * (height - 420 - grown - (tiles.height - 92))))
     readonly property real dock: 28 // what the dock needs of the room below the box, beside the padding there
@@ -18,8 +17,6 @@ Item {
     signal wantsProject()
     signal wantsChat(string text, var files)
     signal grew(bool isTall)
-
-    Component.onCompleted: atRest = box.smallHeight
 
     QuickStart { id: starts; page: "home" }
 

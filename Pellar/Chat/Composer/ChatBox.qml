@@ -30,6 +30,7 @@ FocusScope {
     property real room // the height that the large form may take; without it there is none
     property bool expansion // the large form is open
     property real smallHeight // of the whole box in its small form
+    readonly property real emptyHeight: 64 // the same with nothing in it
 
     readonly property bool isStacked: measure.height > 28.5 || draft.attached.files.length > 0 // the small form's buttons stand below the text
     readonly property bool hasGrown: isStacked && !expansion
