@@ -3,6 +3,7 @@
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudInference.h"
 #include "Sessions.h"
+#include "Sessions/SessionConversations.h"
 
 // The service refuses a chat that doesn't begin with the user, or in which a call lacks its result.
 static bool isSound(const Json &messages)
@@ -82,12 +83,23 @@ TEST_F(Sessions, WithTheHostedModelStayWithTheirAccountUnlessTheyAreMainChats)
     const std::shared_ptr<Session> main = open(), thread = begin(CloudInference::text()), silent = begin(CloudInference::text());
     for (const auto &chat : {main, thread})
         chat->send("The fox is red", {}, {}, ignore);
+    SessionConversations asks({.chain = {"ada"},
+        .folder = workspace.path(),
+        .store = SessionStore(place.folder + "/sessions"),
+        .agentsFolder = place.folder + "/agents"});
+    const auto ask = [&] {
+        ToolContext context;
+        context.apiKey = key;
+        return within([&] { return asks.ask("bea", "How are you?", {}, context); });
+    };
+    EXPECT_EQ(ask(), "Noted.");
 
     signIn("acct_2");
-    EXPECT_EQ(failure([&] { thread->send("And now?", {}, {}, ignore); }),
-        "Enable Pellar Cloud with the original account to continue this chat.");
+    EXPECT_EQ(
+        failure([&] { thread->send("And now?", {}, {}, ignore); }), "Enable Pellar Cloud with the original account to continue this chat.");
     EXPECT_EQ(silent->send("And now?", {}, {}, ignore).reply.text, "Noted.");
     EXPECT_EQ(main->send("And now?", {}, {}, ignore).reply.text, "Noted.");
+    EXPECT_EQ(ask(), "Noted."); // in a new session
     EXPECT_TRUE(shown(*main).first().contains("The user: The fox is red")) << qPrintable(shown(*main).first());
     signIn("acct_1");
     EXPECT_EQ(open()->send("And then?", {}, {}, ignore).reply.text, "Noted.");

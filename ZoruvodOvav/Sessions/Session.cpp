@@ -6,6 +6,7 @@
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Cloud/CloudConversation.h"
+#include "Providers/Cloud/CloudRouting.h"
 #include "Providers/Providers.h"
 #include "Records/Keys.h"
 #include "Records/Skills.h"
@@ -203,6 +204,21 @@ static bool isOfAnotherAccount(const ProviderConversation &conversation)
 {
     const auto *hosted = dynamic_cast<const CloudConversation *>(&conversation);
     return hosted && hosted->isOfAnotherAccount();
+}
+
+bool Session::canGoOn() const
+{
+    if (model.isCloud())
+        return CloudRouting::available(model) && !isOfAnotherAccount(*state().conversation);
+    try {
+        if (context_.apiKey)
+            context_.apiKey(model);
+    } catch (const MissingKey &) {
+        return false;
+    } catch (const Failure &) {
+        // It can't be looked up now: the old one may still do.
+    }
+    return true;
 }
 
 // A chat with the hosted model stays with the account that began it. One in which nothing was said yet has none, and an agent's main chat
