@@ -1,3 +1,4 @@
+#include "Connectors/ConnectorInput.h"
 #include "Connectors/ConnectorWords.h"
 #include "Connectors/Connectors.h"
 #include "Keyring.h"
@@ -41,6 +42,16 @@ TEST(ConnectorWords, AsksInPlainWords)
     EXPECT_FALSE(ConnectorWords::onlyReads("delete_event", calendar()));
     EXPECT_TRUE(ConnectorWords::onlyReads("list_events", calendar("x", Connector::Kind::MCP)));
     EXPECT_FALSE(ConnectorWords::onlyReads("fail", calendar("x", Connector::Kind::MCP)));
+}
+
+TEST(ConnectorInput, FindsWordsInCapitals)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale("tr_TR"));
+    EXPECT_TRUE(ConnectorInput::isIn({"ISPARTA"}, "ısparta") && ConnectorInput::isIn({"İSTANBUL"}, "istanbul"));
+    EXPECT_TRUE(ConnectorInput::isIn({"x", "TITLE"}, "title")); // in English
+    EXPECT_FALSE(ConnectorInput::isIn({"ISPARTA"}, "izmir"));
+    QLocale::setDefault(before);
 }
 
 TEST(Connectors, AreDescribedWithSoundSchemas)

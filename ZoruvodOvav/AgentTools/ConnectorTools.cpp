@@ -124,7 +124,7 @@ static std::optional<PermissionRequest> requestOf(const Call &call, const std::o
         .actions = QList<PermissionRequest::Action>{{.text = subject}},
         .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
         .preview = call.arguments.empty() ? std::nullopt : std::optional(QString::fromUtf8(JsonText::pretty(call.arguments))),
-        .wideRules = {"Connector(" + call.connector + " *)"},
+        .wideRules = connector ? QStringList{"Connector(" + call.connector + " *)"} : QStringList(), // or the name could be a pattern
         .plain = connector ? ConnectorWords::question(call.tool, *connector, call.input).value_or("") : "",
         .onlyReads = connector && ConnectorWords::onlyReads(call.tool, *connector)};
 }

@@ -3,6 +3,8 @@
 #include "Platform/Failure.h"
 #include "Platform/Text.h"
 
+#include <QLocale>
+
 Json ConnectorInput::fields(const QString &input)
 {
     const std::optional<Json> fields = JsonText::read(input.toUtf8());
@@ -19,6 +21,14 @@ QString ConnectorInput::needed(const Json &fields, const char *name)
     if (Text::trimmedOfSpaces(text).isEmpty())
         throw Failure(name + QString(" is needed."));
     return text;
+}
+
+bool ConnectorInput::isIn(const QStringList &texts, const QString &wanted)
+{
+    const QLocale own; // in Turkish, "I" isn't the capital of "i"
+    const QString small = own.toLower(wanted), folded = Text::folded(wanted);
+    return std::ranges::any_of(
+        texts, [&](const QString &text) { return own.toLower(text).contains(small) || Text::folded(text).contains(folded); });
 }
 
 qint64 ConnectorInput::limit(const Json &fields, qint64 otherwise, qint64 most)

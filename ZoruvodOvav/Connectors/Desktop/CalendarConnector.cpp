@@ -85,7 +85,7 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
     std::ranges::stable_sort(events, {}, [](const CalendarEntry &event) { return event.span.start; });
     if (const QString search = JsonObject::text(fields, "search").value_or(""); !search.isEmpty())
         events.removeIf([&](const CalendarEntry &event) {
-            return !QStringList{event.title, event.location, event.notes}.join('\n').contains(search, Qt::CaseInsensitive);
+            return !ConnectorInput::isIn({event.title, event.location, event.notes}, search);
         });
 
     QStringList troubles;

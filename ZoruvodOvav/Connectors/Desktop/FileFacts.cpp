@@ -168,7 +168,7 @@ QString FileFacts::told(const QString &path)
     QStringList lines{PathPattern::abbreviated(path)};
     const auto add = [&](const QString &name, const QString &value) {
         if (!value.isEmpty())
-            lines.append("- " + name + ": " + value);
+            lines.append("- " + name + ": " + Text::shortened(value, 2000));
     };
     const auto when = [](const QDateTime &time) { return time.isValid() ? Text::partsOfTime(time, "yMMMdjmm") : ""; };
     add("kind", type.comment());

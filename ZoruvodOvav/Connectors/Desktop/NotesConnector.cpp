@@ -77,8 +77,7 @@ static ConnectorResult listNotes(Store &store, const Json &fields)
     const std::optional<QString> name = JsonObject::text(fields, "folder"), search = JsonObject::text(fields, "search");
     const QList<CalendarList> folders = store.lists(CalendarKind::Memos);
     QList<CalendarEntry> notes = store.entries(name ? QList{folderNamed(*name, JsonObject::text(fields, "account"), folders)} : folders);
-    notes.removeIf(
-        [&](const CalendarEntry &note) { return !(note.title + '\n' + note.notes).contains(search.value_or(""), Qt::CaseInsensitive); });
+    notes.removeIf([&](const CalendarEntry &note) { return !ConnectorInput::isIn({note.title, note.notes}, search.value_or("")); });
     std::ranges::stable_sort(notes, std::ranges::greater(), &CalendarEntry::changed);
     QStringList troubles;
     for (const QString &trouble : store.troubles())

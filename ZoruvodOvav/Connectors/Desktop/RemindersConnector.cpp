@@ -29,7 +29,7 @@ QList<CalendarEntry> RemindersConnector::chosen(QList<CalendarEntry> reminders, 
     reminders.removeIf([&](const CalendarEntry &reminder) {
         return (show != "all" && reminder.isDone != (show == "done")) || ((after || before) && !reminder.due) ||
             (after && *reminder.due < *after) || (before && *reminder.due >= *before) ||
-            !(reminder.title + '\n' + reminder.notes).contains(search, Qt::CaseInsensitive);
+            !ConnectorInput::isIn({reminder.title, reminder.notes}, search);
     });
     std::ranges::stable_sort(reminders, [&](const CalendarEntry &left, const CalendarEntry &right) {
         if (show == "done")

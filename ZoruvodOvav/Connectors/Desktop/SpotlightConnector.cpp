@@ -6,6 +6,7 @@
 #include "Connectors/Desktop/NameSearch.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
+#include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
@@ -120,7 +121,7 @@ static ConnectorResult call(const QString &tool, const QString &input)
     const QString path = PathPattern::resolved(given, QDir::homePath());
     if (!QFileInfo::exists(path))
         throw Failure("There's nothing at " + PathPattern::abbreviated(path) + '.');
-    return {.text = FileFacts::told(path), .summary = "Details"};
+    return {.text = FileFacts::told(path), .summary = "Details", .outsideContent = !FileOrigin::of(path).isEmpty()};
 }
 
 Connector SpotlightConnector::connector()

@@ -147,6 +147,16 @@ static void changeEntries(const QString &file, const std::function<void(Json &se
     });
 }
 
+// People write names with capitals, too. Of several it is the one that `load` gives first.
+static Json::iterator entryOf(const QString &server, Json &servers)
+{
+    auto found = servers.end();
+    for (auto entry = servers.begin(); entry != servers.end(); ++entry)
+        if (QString::fromStdString(entry.key()).toLower() == server && (found == servers.end() || entry.key() < found.key()))
+            found = entry;
+    return found;
+}
+
 MCP::Server MCP::install(const Installation &wanted, const QString &file)
 {
     const QString name = wanted.name.toLower();
@@ -169,19 +179,11 @@ MCP::Server MCP::install(const Installation &wanted, const QString &file)
             entry["creation"] = *wanted.creation;
         if (!wanted.workspaces.isEmpty())
             entry["workspaces"] = wanted.workspaces;
+        for (auto own = entryOf(name, servers); own != servers.end(); own = entryOf(name, servers))
+            servers.erase(own); // however it is written
         servers[name.toStdString()] = entry;
     });
     return restart(name, file);
-}
-
-// People write names with capitals, too. Of several it is the one that `load` gives first.
-static Json::iterator entryOf(const QString &server, Json &servers)
-{
-    auto found = servers.end();
-    for (auto entry = servers.begin(); entry != servers.end(); ++entry)
-        if (QString::fromStdString(entry.key()).toLower() == server && (found == servers.end() || entry.key() < found.key()))
-            found = entry;
-    return found;
 }
 
 MCP::Server MCP::set(const QString &variable, const QString &value, const QString &name, const QString &file)

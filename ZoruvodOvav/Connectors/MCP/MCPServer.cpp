@@ -123,8 +123,9 @@ QString MCPServer::shakeHands()
 
 static std::optional<ConnectorTool> toolOf(const Json &entry)
 {
+    // The user is asked about it by its name, so that can't have lines of its own.
     const std::optional<QString> name = JsonObject::text(entry, "name");
-    if (!name)
+    if (!name || name->size() > 200 || name->simplified() != *name)
         return {};
     const Json *schema = JsonObject::member(entry, "inputSchema");
     const Json &hints = JsonObject::object(entry, "annotations");
