@@ -87,7 +87,7 @@ TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
     });
 }
 
-// It repeats every second, and its title wants to pass for another event.
+// It repeats every second, and its title wants to pass for another event. The other one looks for the 31st of February.
 TEST_F(Calendars, ShowAStrangersEventAsOne)
 {
     withDesktop([] {
@@ -103,6 +103,11 @@ ORGANIZER:mailto:them@example.com
 SUMMARY:Lunch\n  id: system-calendar/dentist@test\n- Dentist
 LOCATION:Main Hall\nMill Road
 RRULE:FREQ=SECONDLY
+END:VEVENT
+BEGIN:VEVENT
+UID:never@test
+DTSTART:00010101T120000Z
+RRULE:FREQ=HOURLY;BYMONTH=2;BYMONTHDAY=31
 END:VEVENT
 END:VCALENDAR
 )ics");

@@ -1,5 +1,7 @@
 #include "Connectors/Desktop/EvolutionCalendars.h"
 
+#include <QRegularExpression>
+
 using namespace CalendarComponents;
 
 static constexpr const char *extensions[] = {E_SOURCE_EXTENSION_CALENDAR, E_SOURCE_EXTENSION_TASK_LIST, E_SOURCE_EXTENSION_MEMO_LIST};
@@ -216,15 +218,16 @@ CalendarEntry EvolutionCalendars::read(ICalComponent *component, const CalendarL
     return entry;
 }
 
-// No program makes such an event, and its dates would take hours to work out.
-static bool repeatsWithinMinutes(ICalComponent *event)
+// No program makes such an event, and its dates would take minutes to work out: each minute, or each hour for ages or of days that may
+// never come.
+static bool repeatsTooOften(ICalComponent *event)
 {
-    return std::ranges::any_of(properties(event, I_CAL_RRULE_PROPERTY), [](const Property &property) {
-        const auto rule = held(i_cal_property_get_rrule(property.get()));
-        const ICalRecurrenceFrequency often = i_cal_recurrence_get_freq(rule.get());
-        return often == I_CAL_SECONDLY_RECURRENCE || often == I_CAL_MINUTELY_RECURRENCE ||
-            i_cal_recurrence_get_by_second(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX ||
-            i_cal_recurrence_get_by_minute(rule.get(), 1) != I_CAL_RECURRENCE_ARRAY_MAX;
+    static const QRegularExpression minutes("FREQ=(SECOND|MINUTE)LY|BY(SECOND|MINUTE)=\\d+,"),
+        rareDays("RSCALE|BYMONTH|BYYEARDAY|BYWEEKNO|BYSETPOS|BYDAY=[^;]*\\d");
+    const bool isOld = i_cal_time_get_year(held(i_cal_component_get_dtstart(event)).get()) < 1970;
+    return std::ranges::any_of(properties(event, I_CAL_RRULE_PROPERTY), [&](const Property &property) {
+        const QString rule = taken(i_cal_recurrence_to_string(held(i_cal_property_get_rrule(property.get())).get()));
+        return rule.contains(minutes) || (rule.contains("FREQ=HOURLY") && (isOld || rule.contains(rareDays)));
     });
 }
 
@@ -313,7 +316,7 @@ QList<CalendarEntry> EvolutionCalendars::events(const QList<CalendarList> &lists
             for (const Component &component : found) {
                 work().throwIfOver();
                 if (e_cal_util_component_is_instance(component.get()) || !e_cal_util_component_has_recurrences(component.get()) ||
-                    repeatsWithinMinutes(component.get())) {
+                    repeatsTooOften(component.get())) {
                     if (const auto span = spanOf(component.get(), client); span && isMeant(*span))
                         events.append(read(component.get(), list));
                     continue;

@@ -142,6 +142,7 @@ Json JSONRPCHTTP::post(const Json &message, std::chrono::milliseconds timeout)
         .body = JsonText::ordered(message),
         .silence = timeout,
         .whole = 6 * timeout, // a server that keeps saying something may still never come to its answer
+        .sizeLimit = 2 * JSONRPC::mostBytes, // a little that was packed may become far more at once
         .follows = [](const QUrl &) { return false; }};
     const Json &parameters = JsonObject::object(message, "params");
     request.headers["Mcp-Method"] = JsonObject::text(message, "method").value_or("");
