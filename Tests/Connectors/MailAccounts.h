@@ -10,8 +10,8 @@
 #include <csignal>
 #include <sys/prctl.h>
 
-// Two mail accounts as the user has set them up, "Work" (ann@example.org) and "Home" (bob@example.org), on real servers. For the body of
-// `withDesktop`, since their passwords lie in the keyring.
+// Two mail accounts as the user has set them up, "Work" (ann@example.org) and "Home / Bob" (bob@example.org), on real servers. For the body
+// of `withDesktop`, since their passwords lie in the keyring.
 class MailAccounts {
 public:
     // `sizes` are mailboxes of Ann's with so many letters, named by the number. With a port, her servers are there.
@@ -25,7 +25,7 @@ public:
         const QByteArrayList ports = servers_.readLine().trimmed().split(' ');
         port_ = QString::fromUtf8(ports.value(0));
         add("ann", "Work", port ? QByteArrayList(2, QByteArray::number(port)) : ports);
-        add("bob", "Home", ports);
+        add("bob", "Home / Bob", ports);
     }
     ~MailAccounts()
     {

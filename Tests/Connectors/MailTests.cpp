@@ -28,13 +28,14 @@ TEST(MailConnector, ReadsAndFilesLetters)
     withDesktop([] {
         const MailAccounts accounts;
         EXPECT_EQ(call("list_mailboxes", Json::object()).text,
-            "Unread in every inbox: 5\n- Home (imap)\n  - INBOX (1 unread)\n  - Sent\n  - Trash\n- Work (imap)\n  - INBOX (4 unread)\n  - "
+            "Unread in every inbox: 5\n- Home / Bob (imap)\n  - INBOX (1 unread)\n  - Sent\n  - Trash\n- Work (imap)\n  - INBOX (4 "
+            "unread)\n  - "
             "Sent\n"
             "  - Trash\n  - Vendors\n    - GoDaddy (path: Vendors/GoDaddy)");
 
         const ConnectorResult newest = call("list_messages", {{"limit", 2}});
         EXPECT_EQ(newest.text,
-            "The newest 2 of 5 in every inbox:\n- For Bob (unread)\n  id: Home / INBOX / 1-7\n  from: The Bänk <bank@example.com>\n"
+            "The newest 2 of 5 in every inbox:\n- For Bob (unread)\n  id: Home / Bob / INBOX / 1-7\n  from: The Bänk <bank@example.com>\n"
             "  date: Thu, Nov 5, 2026, 12:00\n  preview: Your balance, as of today\n- Offer (unread)\n  id: Work / INBOX / 4-7\n"
             "  from: The Bänk <bank@example.com>\n  date: Wed, Nov 4, 2026, 12:00\n  preview: Buy now");
         EXPECT_TRUE(newest.outsideContent);
@@ -47,14 +48,15 @@ TEST(MailConnector, ReadsAndFilesLetters)
             << qPrintable(read);
         EXPECT_TRUE(read.contains("- x: couldn't be read (x isn't a message id.)"));
 
-        EXPECT_EQ(call("create_mailbox", {{"path", "Bank/Letters"}, {"account", "work"}}).text, "Made Bank/Letters.");
-        const ConnectorResult moved =
-            call("move_messages", {{"ids", {"Work / INBOX / 1-7", "Work / INBOX / 2-7", "Home / INBOX / 1-7"}}, {"mailbox", "letters"}});
+        for (const char *path : {"Bank/Letters", "Vendors/Shop"}) // the second inside one that holds no letters itself
+            EXPECT_EQ(call("create_mailbox", {{"path", path}, {"account", "work"}}).text, "Made " + QString(path) + '.');
+        const ConnectorResult moved = call(
+            "move_messages", {{"ids", {"Work / INBOX / 1-7", "Work / INBOX / 2-7", "Home / Bob / INBOX / 1-7"}}, {"mailbox", "letters"}});
         EXPECT_EQ(moved.summary, "Moved 2 to letters, 1 not"); // there is none at home
         EXPECT_EQ(ids("Bank/Letters").size(), 2);
-        EXPECT_EQ(call("move_messages", {{"ids", {"Home / INBOX / 1-7"}}, {"mailbox", "Letters"}, {"account", "Work"}}).summary,
+        EXPECT_EQ(call("move_messages", {{"ids", {"Home / Bob / INBOX / 1-7"}}, {"mailbox", "Letters"}, {"account", "Work"}}).summary,
             "Moved 1 to Letters");
-        EXPECT_TRUE(ids("INBOX", "Home").isEmpty());
+        EXPECT_TRUE(ids("INBOX", "Home / Bob").isEmpty());
         EXPECT_EQ(ids("letters").size(), 3);
 
         EXPECT_EQ(call("set_flags", {{"ids", {"Work / INBOX / 3-7"}}, {"read", true}, {"flagged", true}}).text, "Changed 1.");
@@ -229,6 +231,6 @@ TEST(MailConnector, StopsWaitingForAServerThatHangs)
             EXPECT_LT(BootClock::now() - start, std::chrono::seconds(20));
             WorkContext::current().stop = {};
         }
-        EXPECT_EQ(call("list_messages", {{"account", "Home"}}).summary, "1 of 1 messages"); // the others still answer
+        EXPECT_EQ(call("list_messages", {{"account", "Home / Bob"}}).summary, "1 of 1 messages"); // the others still answer
     });
 }

@@ -61,7 +61,7 @@ public:
 
     // For as long as somebody is at work. A server doesn't tell whoever has a mailbox open that another program has deleted it and made
     // another one of its name. So after a rest all connections begin anew.
-    std::shared_ptr<void> visit();
+    std::shared_ptr<void> visit(GCancellable *cancellable);
 
     // As the user has set it up by now.
     std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources);
@@ -178,14 +178,14 @@ Post::Post(const QString &folder)
     camel_session_set_online(session_.get(), true);
 }
 
-std::shared_ptr<void> Post::visit()
+std::shared_ptr<void> Post::visit(GCancellable *cancellable)
 {
     static constexpr auto longRest = std::chrono::seconds(30);
     const std::lock_guard lock(mutex_);
     if (visitors_++ == 0 && BootClock::now() - restsSince_ > longRest) {
         GList *services = camel_session_list_services(session_.get());
         for (GList *at = services; at; at = at->next)
-            camel_service_disconnect_sync(static_cast<CamelService *>(at->data), false, nullptr, nullptr);
+            camel_service_disconnect_sync(static_cast<CamelService *>(at->data), false, cancellable, nullptr);
         g_list_free_full(services, g_object_unref);
     }
     return {this, [](Post *post) {
@@ -424,7 +424,7 @@ private:
     const GLibWork work_;
     const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_);
     Post &post_;
-    const std::shared_ptr<void> visit_ = post_.visit();
+    const std::shared_ptr<void> visit_ = post_.visit(work_.cancellable());
     const OwnContext context_; // after what lives on
     const Sources sources_;
 };
@@ -887,19 +887,29 @@ void EvolutionMail::create(const MailAccount &account, const QString &mailbox)
 {
     const Store store = this->store(account);
     QString parent;
-    QSet<QString> known;
-    for (const Mailbox &there : mailboxes(account, false))
+    QSet<QString> known, bare; // which can't hold letters themselves
+    for (const Mailbox &there : mailboxes(account, false)) {
         known.insert(there.path);
+        if (there.unread)
+            bare.insert(there.path);
+    }
     for (const QString &name : mailbox.split('/', Qt::SkipEmptyParts)) {
         const QString path = parent.isEmpty() ? name : parent + '/' + name;
+        // The library makes nothing inside a bare one, but moves what was made elsewhere there.
+        const bool moves = bare.contains(parent);
+        const QByteArray first = (moves ? QString(path).replace('/', '-') : name).toUtf8(), in = moves ? "" : parent.toUtf8();
         if (!known.contains(path)) {
             const std::shared_ptr<CamelFolderInfo> made(must(account.name,
                                                             [&](auto *cancellable, auto **error) {
                                                                 return camel_store_create_folder_sync(store.get(),
-                                                                    parent.isEmpty() ? nullptr : parent.toUtf8().constData(),
-                                                                    name.toUtf8().constData(), cancellable, error);
+                                                                    in.isEmpty() ? nullptr : in.constData(), first.constData(), cancellable,
+                                                                    error);
                                                             }),
                 camel_folder_info_free);
+            if (moves)
+                must(account.name, [&](auto *cancellable, auto **error) {
+                    return camel_store_rename_folder_sync(store.get(), first.constData(), path.toUtf8().constData(), cancellable, error);
+                });
         }
         parent = path;
     }

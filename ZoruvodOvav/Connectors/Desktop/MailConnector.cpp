@@ -39,6 +39,7 @@ public:
     MailStore *operator->() const { return store_.get(); }
     const QList<MailAccount> &accounts() const { return accounts_; }
     MailAccount account(const QString &name) const;
+    Place place(const QString &id) const; // of a message
     struct Found {
         MailAccount account;
         QString path;
@@ -62,6 +63,19 @@ MailAccount Mail::account(const QString &name) const
         names.append(account.name);
     }
     throw Failure("There's no account named " + name + ". The accounts: " + names.join(", ") + '.');
+}
+
+Place Mail::place(const QString &id) const
+{
+    QString account = id.section(separator, 0, 0);
+    for (const MailAccount &each : accounts_) // whose name may hold the same signs
+        if (id.startsWith(each.name + separator, Qt::CaseInsensitive) && each.name.size() > account.size())
+            account = each.name;
+    const QString rest = id.mid(account.size() + separator.size()), number = rest.section(separator, -1);
+    const Place place{account, rest.chopped(std::min(rest.size(), number.size() + separator.size())), number};
+    if (account.isEmpty() || place.mailbox.isEmpty() || number.isEmpty() || number == "0")
+        throw Failure(id + " isn't a message id.");
+    return place;
 }
 
 Mail::Found Mail::mailbox(const std::optional<QString> &account, const QString &path) const
@@ -223,15 +237,6 @@ static QStringList ids(const Json &fields, qsizetype most)
     return ids;
 }
 
-static Place placeOf(const QString &id)
-{
-    const QStringList parts = id.split(separator);
-    const Place place{parts.first(), parts.mid(1, parts.size() - 2).join(separator), parts.last()};
-    if (parts.size() < 3 || place.account.isEmpty() || place.mailbox.isEmpty() || place.number.isEmpty() || place.number == "0")
-        throw Failure(id + " isn't a message id.");
-    return place;
-}
-
 static ConnectorResult readMessages(const Json &fields)
 {
     const QStringList ids = ::ids(fields, 10);
@@ -241,7 +246,7 @@ static ConnectorResult readMessages(const Json &fields)
         for (const QString &id : ids) {
             const QString trouble = troubleWith([&] {
                 throwIfCancelled();
-                const auto [account, mailbox, number] = placeOf(id);
+                const auto [account, mailbox, number] = mail.place(id);
                 const Letter letter = mail->letter(mail.account(account), mailbox, number);
                 QStringList lines{described(letter, id)};
                 for (const auto &[name, texts] : {std::pair("to", letter.to), {"cc", letter.cc}, {"attachments", letter.attachments}})
@@ -275,7 +280,7 @@ static ConnectorResult changed(
     QHash<QString, QString> troubles; // by ID
     for (const QString &id : ids) {
         const QString trouble = troubleWith([&] {
-            const Place place = placeOf(id);
+            const Place place = mail.place(id);
             QStringList &numbers = together[{mail.account(place.account).name, place.mailbox}];
             if (!numbers.contains(place.number))
                 numbers.append(place.number);
@@ -290,7 +295,7 @@ static ConnectorResult changed(
         for (const QString &id : ids) {
             if (troubles.contains(id))
                 continue;
-            const Place own = placeOf(id);
+            const Place own = mail.place(id);
             if (own.mailbox != place.second || own.account.compare(place.first, Qt::CaseInsensitive) != 0)
                 continue;
             if (!trouble.isEmpty())
