@@ -87,6 +87,7 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
 {
     const Workspace film = Workspaces::create("Film", "film", "", "", DataFolder::path());
     const QString book = film.folder + "/clips.json", spending = film.folder + "/spending.json";
+    context.project = Project{.handle = "sea"};
     vendors.upset("GET /xai/", Trouble::Refused, 1);
     const ToolOutput made = Workspaces::within(film, [&] { return ToolTest::call("generate_video", clip); });
     EXPECT_TRUE(made.text.endsWith("make the same call again to get it.")) << qPrintable(made.text);
@@ -108,6 +109,8 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
         [&] { return Spending::spent("grok-imagine-video-1.5-lite", spending) > 0 && contents("clips/01.mp4") != "none"; }));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !Activity::ofWorkspace(film, {{"Video"}}, 9).isEmpty(); })); // where the user finds it
     EXPECT_EQ(Activity::ofWorkspace(film, {{"Video"}}, 9)[0].summary, path("clips/01.mp4"));
+    for (const UsageEntry &paid : UsageRecord{film.folder + "/usage.jsonl"}.entries())
+        EXPECT_EQ(paid.project, "sea");
     EXPECT_NEAR(Spending::spent("counted", spending), 1.06, 0.001);
     EXPECT_NEAR(Spending::spent("uncounted", spending), 1.12, 0.001);
     EXPECT_EQ(vendors.book().size(), 1);

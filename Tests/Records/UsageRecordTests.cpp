@@ -68,7 +68,7 @@ TEST(Spending, RefusesWhatPassesTheLimitAndNeverLosesIt)
     const QTemporaryDir folder;
     const QString file = folder.filePath("spending.json");
     Files::write(file, R"({"limits": {"lyria": 5}, "spent": {"lyria": 4.92}})");
-    Spending::add(0.04, "lyria", "music", file);
+    Spending::add({.at = noon, .kind = "music", .model = "lyria", .cost = 0.04}, file);
     EXPECT_EQ(Files::read(file), QByteArray("{\n  \"limits\": {\n    \"lyria\": 5.0\n  },\n  \"spent\": {\n    \"lyria\": 4.96\n  }\n}\n"));
     EXPECT_EQ(Spending::refusal(0.04, "lyria", file), std::nullopt);
     EXPECT_TRUE(
@@ -77,6 +77,6 @@ TEST(Spending, RefusesWhatPassesTheLimitAndNeverLosesIt)
     EXPECT_EQ(UsageRecord{folder.filePath("usage.jsonl")}.total().cost, 0.04);
 
     Files::write(file, "{\"limits\": {\"lyria\": 5},}");
-    Spending::add(1, "lyria", "music", file);
+    Spending::add({.at = noon, .kind = "music", .model = "lyria", .cost = 1}, file);
     EXPECT_EQ(Files::read(file), QByteArray("{\"limits\": {\"lyria\": 5},}"));
 }

@@ -25,7 +25,7 @@ protected:
                     waitUntil(lock, changed, [this] { return isLet; });
                     return PaidWork::Made{data};
                 },
-            .count = [this] { Spending::add(0.4, "paint", "image", folder.filePath("spending.json")); }};
+            .count = [this] { Spending::add({.kind = "image", .model = "paint", .cost = 0.4}, folder.filePath("spending.json")); }};
     }
     void let()
     {

@@ -74,19 +74,19 @@ ToolOutput AudioTools::made(const Job &job, const QString &status, const ToolCon
     context.report({AgentEvent::Status{status}});
     struct Sound {
         SoundResult result;
-        double cost;
+        UsageEntry call;
     };
     const auto sound = std::make_shared<Sound>();
-    sound->cost = job.cost;
+    sound->call = context.paidCall(job.kind, job.model.id, job.cost);
     PaidWork::Order order{.file = job.file.path, .mayReplace = job.file.isThere, .model = job.model.id, .cost = job.cost};
     order.make = [sound, key, make = job.make, isFixed = job.isFixedPrice](PaidWork &work) {
         sound->result = make(key, work.retries());
         if (!isFixed)
-            sound->cost = sound->result.cost.value_or(sound->cost);
+            sound->call.cost = sound->result.cost.value_or(sound->call.cost);
         return PaidWork::Made{sound->result.data, sound->result.type};
     };
-    order.count = [sound, model = job.model.id, kind = job.kind, folder = Workspaces::current().folder] {
-        const auto isCounted = [=] { return Spending::add(sound->cost, model, kind, folder + "/spending.json"); };
+    order.count = [sound, folder = Workspaces::current().folder] {
+        const auto isCounted = [=] { return Spending::add(sound->call, folder + "/spending.json"); };
         if (!isCounted())
             keepTrying([=] { return !QFileInfo(folder).isDir() || isCounted(); });
     };
@@ -96,7 +96,7 @@ ToolOutput AudioTools::made(const Job &job, const QString &status, const ToolCon
             return *end;
         const QString file = std::get<QString>(result);
         return PaidWork::answer(file,
-            [&] { return saved(file, sound->result, "made with " + job.model.name + ", " + Spending::amount(sound->cost), context); });
+            [&] { return saved(file, sound->result, "made with " + job.model.name + ", " + Spending::amount(sound->call.cost), context); });
     } catch (const SoundFailure &failure) {
         return ToolOutput::refused(failure.message(), failure.blocked() ? "Refused by the provider" : Text::first(failure.message(), 100));
     }

@@ -6,6 +6,7 @@
 #include "Platform/KeepTrying.h"
 #include "Platform/Trouble.h"
 #include "Records/Spending.h"
+#include "Records/UsageRecord.h"
 #include "Records/Workspace.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -26,6 +27,7 @@ struct Order {
     bool isPriceKnown = false;
     int seconds = 0;
     QDateTime at;
+    QString session, agent, project; // that pay for it
     bool isSaved = false;
     std::optional<double> spentBefore; // on the model, just before this clip is counted
     bool isCounted = false;
@@ -40,7 +42,8 @@ static Json entryOf(const Order &order)
 {
     Json entry{{"call", order.call}, {"id", order.id}, {"model", order.model}, {"file", order.file}, {"cost", order.cost},
         {"priceKnown", order.isPriceKnown}, {"seconds", order.seconds}, {"ordered", order.at.toString(Qt::ISODate)},
-        {"saved", order.isSaved}, {"counted", order.isCounted}};
+        {"session", order.session}, {"agent", order.agent}, {"project", order.project}, {"saved", order.isSaved},
+        {"counted", order.isCounted}};
     if (order.spentBefore)
         entry["spentBefore"] = *order.spentBefore;
     return entry;
@@ -58,6 +61,9 @@ static Order orderOf(const Json &entry)
         .isPriceKnown = holds("priceKnown"),
         .seconds = int(JsonObject::integer(entry, "seconds").value_or(0)),
         .at = QDateTime::fromString(text("ordered"), Qt::ISODate),
+        .session = text("session"),
+        .agent = text("agent"),
+        .project = text("project"),
         .isSaved = holds("saved"),
         .spentBefore = JsonObject::number(entry, "spentBefore"),
         .isCounted = holds("counted")};
@@ -201,7 +207,14 @@ static void count(const QString &call)
     const auto spent = [&] { return Spending::spent(order->model, spending); };
     const double before = order->spentBefore.value_or(spent()), after = before + order->cost / 2;
     book.change(call, [&](Order &order) { order.spentBefore = before; });
-    const bool isCounted = spent() >= after || Spending::add(order->cost, order->model, "video", spending);
+    const UsageEntry clip{.at = QDateTime::currentDateTimeUtc(),
+        .kind = "video",
+        .model = order->model,
+        .session = order->session,
+        .agent = order->agent,
+        .project = order->project,
+        .cost = order->cost};
+    const bool isCounted = spent() >= after || Spending::add(clip, spending);
     book.change(call, [&](Order &order) {
         order.isCounted = isCounted;
         if (!isCounted)
@@ -289,14 +302,17 @@ PaidWork::Result ClipOrders::get(const VideoPlan &plan, const ToolContext &conte
     const auto key = [apiKey = context.apiKey, model] { return apiKey({.provider = model.provider, .id = model.id, .name = model.name}); };
     PaidWork::Order work = workOn(call, model.id, request.cost(), plan.file.path);
     work.mayReplace = plan.file.isThere;
-    work.make = [=, first = key(), file = plan.file.path](PaidWork &work) {
+    work.make = [=, first = key(), file = plan.file.path, paid = context.paidCall("video", model.id, request.cost())](PaidWork &work) {
         const Order order{.call = call,
             .id = XAIVideos::order(request, first, work.retries()),
-            .model = model.id,
+            .model = paid.model,
             .file = file,
-            .cost = request.cost(),
+            .cost = paid.cost,
             .seconds = request.seconds,
-            .at = QDateTime::currentDateTimeUtc()};
+            .at = QDateTime::currentDateTimeUtc(),
+            .session = paid.session,
+            .agent = paid.agent,
+            .project = paid.project};
         Book::shared().change([&](Orders &orders) {
             orders.removeIf([&](const Order &earlier) { return earlier.call == call; }); // it has its answer
             orders.append(order);

@@ -128,9 +128,7 @@ static std::function<void()> counting(const ImageRequest &request, const ToolCon
     const double cost = request.model.provider == "google" ? GoogleImages::cost(request) : 0;
     if (!context.usage || cost <= 0)
         return {};
-    return [usage = *context.usage, model = request.model.id, cost] {
-        usage.add({.at = QDateTime::currentDateTimeUtc(), .kind = "image", .model = model, .cost = cost});
-    };
+    return [usage = *context.usage, call = context.paidCall("image", request.model.id, cost)] { usage.add(call); };
 }
 
 static QString factsOf(const ImageResult &result, const ImageModel &model)

@@ -83,13 +83,13 @@ std::optional<QString> Spending::refusal(double cost, const QString &key, const 
         PathPattern::abbreviated(file) + ".";
 }
 
-bool Spending::add(double cost, const QString &key, const QString &kind, const QString &file)
+bool Spending::add(const UsageEntry &call, const QString &file)
 {
     static std::mutex mutex;
     const std::lock_guard lock(mutex);
     const QString folder = file.section('/', 0, -2);
     if (std::optional<Kept> kept = read(file)) { // else the limits in it are the user's: they must not be lost
-        kept->spent[key] += cost;
+        kept->spent[call.model] += call.cost;
         try {
             Files::makeFolder(folder);
             Files::write(file, "{\n  \"limits\": {\n" + text(kept->limits) + "\n  },\n  \"spent\": {\n" + text(kept->spent) + "\n  }\n}\n");
@@ -97,7 +97,7 @@ bool Spending::add(double cost, const QString &key, const QString &kind, const Q
             return false;
         }
     }
-    if (cost > 0)
-        UsageRecord{folder + "/usage.jsonl"}.add({.at = QDateTime::currentDateTimeUtc(), .kind = kind, .model = key, .cost = cost});
+    if (call.cost > 0)
+        UsageRecord{folder + "/usage.jsonl"}.add(call);
     return true;
 }

@@ -17,6 +17,17 @@ HookEvent ToolContext::event(HookEvent::Kind kind, const QMap<QString, QString> 
     return {kind, all};
 }
 
+UsageEntry ToolContext::paidCall(const QString &kind, const QString &model, double cost) const
+{
+    return {.at = QDateTime::currentDateTimeUtc(),
+        .kind = kind,
+        .model = model,
+        .session = session,
+        .agent = agent.handle,
+        .project = project ? project->handle : QString(),
+        .cost = cost};
+}
+
 void ToolContext::holdTo(const std::optional<PermissionRequest> &request) const
 {
     if (request != judged)

@@ -38,6 +38,9 @@ struct ToolContext : CallerContext {
     // An event that hooks may react to: who works where, and what the caller adds.
     HookEvent event(HookEvent::Kind kind, const QMap<QString, QString> &values = {}) const;
 
+    // What the usage log notes of a call that this session pays for.
+    UsageEntry paidCall(const QString &kind, const QString &model, double cost) const;
+
     // For a tool that reads anew what its request was made from: ends the call when that would ask for something else by now. The request
     // has to come from the very values that the call goes on with.
     void holdTo(const std::optional<PermissionRequest> &request) const;

@@ -244,14 +244,9 @@ void AgentLoop::noteUsage(const Usage &usage, const QString &kind, const Model &
 {
     if (!context.usage || (usage.input == 0 && usage.output == 0))
         return;
-    context.usage->add({.at = QDateTime::currentDateTimeUtc(),
-        .kind = kind,
-        .model = model.reference(),
-        .session = context.session,
-        .agent = context.agent.handle,
-        .project = context.project ? context.project->handle : QString(),
-        .usage = usage,
-        .cost = Prices::cost(usage, model)});
+    UsageEntry entry = context.paidCall(kind, model.reference(), Prices::cost(usage, model));
+    entry.usage = usage;
+    context.usage->add(entry);
 }
 
 AgentLoop::Outcome AgentLoop::run(const Turn &turn, ProviderConversation &conversation, const ToolContext &context, const OnEvent &onEvent)
