@@ -1,6 +1,7 @@
 #include "Tools/FileVersions.h"
 
 #include "Platform/Files.h"
+#include "Tools/KeptCopy.h"
 #include "Tools/ToolOutput.h"
 
 #include <QDir>
@@ -51,6 +52,7 @@ TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
     const std::optional<KeptVersion> picture = versions.found("Image", "cover.png · draft", work);
     ASSERT_TRUE(picture);
     EXPECT_EQ(Files::read(picture->copy), "retouched by hand");
+    EXPECT_FALSE(hasKeptCopy(work + "/cover.png", versions)); // the call itself still asks whether it may be replaced
 }
 
 TEST(KeptVersion, ComesBackFromASummary)

@@ -67,8 +67,10 @@ std::optional<KeptVersion> FileVersions::found(const QString &label, const QStri
         return {};
     return gate_.run([&] {
         const Last before = (files_ ? *files_ : readIndex()).value(file);
-        const std::optional<Last> now = look(file, before);
-        return now && now->copy != before.copy ? std::optional(KeptVersion{file, folder_ + '/' + now->copy}) : std::nullopt;
+        // Before media are replaced of which there is no copy, the user is asked. This one is made unasked, and doesn't count there.
+        const FileVersions place(FileMakers::makesMedia(label) ? folder_ + "/found" : folder_);
+        const std::optional<Last> now = place.look(file, before);
+        return now && now->copy != before.copy ? std::optional(KeptVersion{file, place.folder_ + '/' + now->copy}) : std::nullopt;
     });
 }
 
