@@ -1,7 +1,7 @@
 #include "Sessions/Saved/Activity.h"
 
 #include "Platform/GrowingFiles.h"
-#include "Sessions/Groups/TeamChats.h"
+#include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/MainChat.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/ChatRecord.h"
@@ -54,7 +54,7 @@ QList<ToolStep> Activity::ofAgent(const Agent &agent, const ToolNames &tools, qs
     return latest(stepsOf(sessions.list(agent), sessions) + stepsOf(MainChats::record(agent), MainChats::id), tools, limit);
 }
 
-QList<ToolStep> Activity::ofTeam(const Team &team, const ToolNames &tools, qsizetype limit)
+static QList<ToolStep> stepsInChats(const Team &team)
 {
     QStringList chats{TeamChats::mainID};
     for (const TeamChatInfo &chat : TeamChats::list(team))
@@ -65,10 +65,18 @@ QList<ToolStep> Activity::ofTeam(const Team &team, const ToolNames &tools, qsize
         for (const QString &agent : seats.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
             steps += stepsOf(ChatRecord{seats.filePath(agent) + "/record"}, id);
     }
-    return latest(steps, tools, limit);
+    return steps;
+}
+
+QList<ToolStep> Activity::ofTeam(const Team &team, const ToolNames &tools, qsizetype limit)
+{
+    return latest(stepsInChats(team), tools, limit);
 }
 
 QList<ToolStep> Activity::ofProject(const Project &project, const ToolNames &tools, qsizetype limit, const SessionStore &sessions)
 {
-    return latest(stepsOf(sessions.list(project), sessions), tools, limit);
+    QList<ToolStep> steps = stepsInChats(ProjectChats::room(project));
+    for (ToolStep &step : steps)
+        step.session.reset(); // it names no session of the workspace's
+    return latest(steps + stepsOf(sessions.list(project), sessions), tools, limit);
 }
