@@ -158,6 +158,14 @@ TEST_F(JSONRPCProcessTest, TellsWhyThereIsNoAnswer)
     EXPECT_EQ(failure([&] { server.request("x", Json::object(), 1s); }), "It stopped (exit status 1): Nothing works.");
 }
 
+// What it has started still holds its output.
+TEST_F(JSONRPCProcessTest, NoticesItsEndWhateverItLeavesBehind)
+{
+    JSONRPCProcess server;
+    server.start("sleep 300 & echo Oh no >&2; exit 3", {}, place);
+    EXPECT_EQ(failure([&] { server.request("x", Json::object(), 20s); }), "It stopped (exit status 3): Oh no");
+}
+
 TEST_F(JSONRPCProcessTest, EndsAProgramThatDoesntWantTo)
 {
     const auto begun = BootClock::now();
