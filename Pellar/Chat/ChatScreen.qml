@@ -128,8 +128,14 @@ FocusScope {
                         sourceComponent: KeyBlockCard {
                             block: screen.chat.keyBlock
                             detail: "AI Models"
-                            onUse: row => screen.chat.useBackup(row)
-                            onClosed: screen.chat.closeKeyBlock()
+                            onUse: row => {
+                                box.takeKeyboard()
+                                screen.chat.useBackup(row)
+                            }
+                            onClosed: {
+                                box.takeKeyboard()
+                                screen.chat.closeKeyBlock()
+                            }
                         }
                     }
                     Loader {
@@ -139,7 +145,10 @@ FocusScope {
                         visible: active
                         sourceComponent: DefaultsBackCard {
                             asked: screen.chat.defaultsBack
-                            onSettled: switchesBack => screen.chat.settleDefaults(switchesBack)
+                            onSettled: switchesBack => {
+                                box.takeKeyboard()
+                                screen.chat.settleDefaults(switchesBack)
+                            }
                         }
                     }
                 }

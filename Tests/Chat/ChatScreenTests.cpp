@@ -1,4 +1,5 @@
 #include "Chat/Chats.h"
+#include "Providers/Providers.h"
 #include "Screen.h"
 #include "Shared/Chats/ChatSeen.h"
 
@@ -193,6 +194,20 @@ TEST_F(ChatScreenTest, FindsFromTheKeyboard)
     EXPECT_TRUE(screen.named("5 of 5"));
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Find in this chat"); }));
+}
+
+TEST_F(ChatScreenTest, HasTheKeyboardAgainWhenACardIsSettled)
+{
+    const auto held = chat(NewModelChat{.model = Providers::named("openai")->models().first(), .store = {}});
+    health.pretend("openai", true);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("openai"); }));
+    Screen other("Chat/ChatScreen", {{"chat", QVariant::fromValue(held.get())}}, QSize(700, 600));
+    held->send("Hello");
+    const QString closing = held->keyBlock()->closing();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return other.named(closing); }));
+    other.named(closing)->forceActiveFocus(Qt::TabFocusReason);
+    other.type("\n you");
+    EXPECT_EQ(other.named("Reply")->property("text"), "Hello you");
 }
 
 TEST_F(ChatScreenTest, ShowsTheChatAsSeenWhileItIsOnScreen)
