@@ -3,6 +3,8 @@
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudRouting.h"
 
+#include <QScopeGuard>
+
 QString CloudAccount::preference() const
 {
     return "PellarCloudModels." + (profile() ? profile()->accountId : QString());
@@ -66,9 +68,13 @@ CloudOutcome CloudAccount::runModel(
     try {
         const auto *generation = std::get_if<CloudWork::Generate>(&work.what);
         if (!generation) {
+            bool isHere = false;
+            const auto note = qScopeGuard([&] {
+                if (std::holds_alternative<CloudWork::Preview>(work.what))
+                    inAccount([isHere](CloudAccount &account) { account.studio()->noteFetch(isHere); });
+            });
             const CloudOutcome outcome = worker().perform(work);
-            if (std::holds_alternative<CloudOutcome::Image>(outcome.what))
-                inAccount([](CloudAccount &account) { account.studio()->closeReceipt(); });
+            isHere = true;
             return outcome;
         }
         const bool isPicture = generation->input.service == CloudService::ImageGeneration;

@@ -145,6 +145,20 @@ void CloudStudio::closeReceipt()
         QFile::remove(receipt_);
 }
 
+void CloudStudio::noteFetch(bool isHere)
+{
+    if (unfetched_.isNull())
+        return;
+    if (!isHere && begun_.isNull() && !pending())
+        set_pending(unfetched_);
+    if (!isHere)
+        return;
+    if (pending() == unfetched_)
+        set_pending({});
+    unfetched_ = {};
+    closeReceipt();
+}
+
 void CloudStudio::settle(const CloudOutcome &outcome)
 {
     const auto *result = std::get_if<CloudOutcome::Result>(&outcome.what);
@@ -156,6 +170,7 @@ void CloudStudio::settle(const CloudOutcome &outcome)
         return forgetReceipt(request);
     if (result && !result->job.pending()) {
         begun_ = {};
+        unfetched_ = request;
         return set_pending({});
     }
     clearOutput();
@@ -181,6 +196,8 @@ void CloudStudio::take(const CloudOutcome &outcome, const CloudWork &work)
     } else if (const auto *page = std::get_if<CloudOutcome::Browser>(&outcome.what)) {
         visit(*page, work);
     } else if (const auto *result = std::get_if<CloudOutcome::Result>(&outcome.what)) {
+        if (job_ && job_->id != result->job.id)
+            clearOutput(); // of an earlier request
         job_ = result->job;
         if (!result->text.isEmpty())
             set_text(result->text);

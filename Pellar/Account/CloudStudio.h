@@ -80,6 +80,8 @@ public:
     // Closes it when the outcome says how the request ended. That of a picture stays until the picture is here.
     void settle(const CloudOutcome &outcome);
     void closeReceipt();
+    // Whether an agent has got the picture that was made last. One that hasn't come is outstanding again: it is paid for.
+    void noteFetch(bool isHere);
     // The service knows nothing of the request that is pending.
     void settleMissing();
     // Shows what came of the work. Fails when a page can't be opened.
@@ -129,6 +131,7 @@ private:
     CloudService selection_ = CloudService::Intelligence;
     QByteArray document_; // the attachment
     QUuid begun_; // the request that has a receipt and is still under way
+    QUuid unfetched_; // the one whose picture was made, and isn't here yet
     std::optional<CloudJob> job_; // the last one
     int readings_ = 0, installed_ = 0;
 };

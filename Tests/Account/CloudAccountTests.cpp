@@ -178,6 +178,20 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     ASSERT_TRUE(settles());
     EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
     EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
+
+    // And one that its agent couldn't fetch.
+    const CloudOutcome made = awaited([] { return route()->perform(request("The last", CloudService::ImageGeneration)); });
+    const QByteArray earlier = account->studio()->image();
+    const CloudWork fetch{CloudWork::Preview{std::get<CloudOutcome::Result>(made.what).job.output.value()}};
+    cloud.upset("POST files/", Trouble::Cut);
+    EXPECT_THROW(awaited([&] { return route()->perform(fetch); }), CloudFailure);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->pending().has_value(); }));
+    account->inspect();
+    ASSERT_TRUE(settles());
+    EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
+    EXPECT_NE(account->studio()->image(), earlier);
+    EXPECT_FALSE(account->studio()->pending());
+    EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
 }
 
 TEST_F(CloudAccountTest, DoesWhatTheUserWantsWhileAgentsAreAtWork)
