@@ -108,7 +108,7 @@ void RoutineRoster::remove(const Routine &routine, const Done &done)
         done(trouble);
     };
     const auto remove = [routine] {
-        RunningWork::end(routine.folder);
+        const RunningWork::Leaving leaving(routine.folder);
         Routines::remove(routine);
     };
     change(remove, removed);

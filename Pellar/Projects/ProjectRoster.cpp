@@ -15,6 +15,8 @@
 #include "Staff/TeamRoster.h"
 #include "Staff/Typed.h"
 
+#include <list>
+
 static constexpr auto nameNeeded = "A project needs a name.";
 
 ProjectRoster::ProjectRoster(const Workspace &workspace) :
@@ -129,10 +131,11 @@ void ProjectRoster::remove(const Project &project, Outcome *outcome)
     };
     const auto remove = [project, workspace = workspace()] {
         const QList<Agent> agents = Projects::agentsDeleted(project, Agents::folder());
+        std::list<RunningWork::Leaving> leaving;
         for (const Agent &agent : agents) // also in chats that no window shows
-            RunningWork::end(agent.file->section('/', 0, -2));
+            leaving.emplace_back(agent.file->section('/', 0, -2));
         for (const Team &team : Projects::teamsDeleted(project, Agents::folder()))
-            RunningWork::end(team.file.section('/', 0, -2));
+            leaving.emplace_back(team.file.section('/', 0, -2));
         QStringList gone{"project/" + project.handle}, sessions;
         const SessionStore store;
         for (const SessionInfo &session : store.list(project)) {

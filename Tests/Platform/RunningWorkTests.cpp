@@ -30,4 +30,11 @@ TEST(RunningWork, HasEndedBeforeItsFolderGoes)
     beside.cancel();
     EXPECT_THROW(beside.get(), Cancelled);
     RunningWork::end("/data/studio");
+
+    const auto begin = [] { return RunningWork::run("/data/studio/files", [] { return true; }); };
+    {
+        const RunningWork::Leaving leaving("/data/studio");
+        EXPECT_THROW(begin(), Cancelled);
+    }
+    EXPECT_TRUE(begin()); // it is still there
 }

@@ -14,7 +14,8 @@ public:
     RunningWork(const RunningWork &) = delete;
     ~RunningWork();
 
-    // Runs the body as such work. To be stopped from here is the same to it as when the work around it is stopped.
+    // Runs the body as such work. To be stopped from here is the same to it as when the work around it is stopped. Where the folder is about
+    // to go, it ends with `Cancelled` before it begins.
     template <class Body>
     static auto run(const QString &folder, Body &&body)
     {
@@ -27,13 +28,28 @@ public:
         const std::stop_callback pass(restore.outer, stop);
         WorkContext::current().stop = source.get_token();
         const RunningWork work(folder, stop);
+        if (isLeaving(folder))
+            throw Cancelled();
         return body();
     }
 
     // Stops all work that belongs to the folder, or to one in it, and waits until it has ended.
     static void end(const QString &folder);
 
+    // The same for a folder that is then deleted: while this lives, no work begins there.
+    class Leaving {
+    public:
+        explicit Leaving(const QString &folder);
+        Leaving(const Leaving &) = delete;
+        ~Leaving();
+
+    private:
+        const QString folder_;
+    };
+
 private:
+    static bool isLeaving(const QString &folder);
+
     const QString folder_;
     const std::function<void()> stop_;
 };

@@ -9,6 +9,7 @@
 #include "Providers/Cloud/CloudRouting.h"
 #include "Providers/Providers.h"
 #include "Records/Keys.h"
+#include "Records/ModelStandIns.h"
 #include "Records/Skills.h"
 #include "Sessions/HarnessWords.h"
 #include "Sessions/Instructions.h"
@@ -208,6 +209,8 @@ static bool isOfAnotherAccount(const ProviderConversation &conversation)
 
 bool Session::canGoOn() const
 {
+    if (ModelStandIns::resolved(model) != model)
+        return false;
     if (model.isCloud())
         return CloudRouting::available(model) && !isOfAnotherAccount(*state().conversation);
     try {

@@ -60,7 +60,8 @@ public:
     const QList<Skill> &availableSkills() const { return context_.skills->available; }
     OutsideContent &outsideContent() const { return *context_.outsideContent; } // what it has read
     bool isMainChat() const { return main_.has_value(); }
-    // Whether its model can still be asked: the key, or the account that the session belongs to, may be gone. May wait for the keyring.
+    // Whether its model can still be asked: the key, or the account that the session belongs to, may be gone, or another model stand in for
+    // it. May wait for the keyring.
     bool canGoOn() const;
     QList<TranscriptEntry> transcript() const;
     QString notice() const; // what the user has to know of how the chat was opened; mostly empty

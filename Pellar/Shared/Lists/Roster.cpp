@@ -32,7 +32,7 @@ void Roster::remove(const QString &handle, const QString &folder, const CloseCha
         told(std::move(removed));
     };
     const auto end = [folder, work] {
-        RunningWork::end(folder);
+        const RunningWork::Leaving leaving(folder);
         work();
     };
     set_leaving(leaving() + QStringList{handle});

@@ -98,8 +98,9 @@ void WorkspaceSwitch::remove(const Workspace &workspace)
     if (leaving().contains(workspace.handle))
         return;
     const auto end = [workspace, data = data_] {
+        std::optional<RunningWork::Leaving> leaving;
         if (!workspace.isDefault())
-            RunningWork::end(workspace.folder);
+            leaving.emplace(workspace.folder);
         Workspaces::remove(workspace, data);
         return troubleWith([&] { MCP::forgetSecrets(workspace); });
     };

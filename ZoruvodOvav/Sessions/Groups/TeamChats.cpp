@@ -178,7 +178,7 @@ void TeamChats::remove(const QString &id, const Team &team)
         return;
     const QString chat = folder(id, team);
     const std::shared_ptr<SessionFile> shared = SessionFile::at(fileIn(chat));
-    RunningWork::end(chat);
+    const RunningWork::Leaving leaving(chat);
     const std::lock_guard lock(shared->writing);
     Files::trash(chat);
     ++shared->removals; // whoever still has it open writes nothing more
