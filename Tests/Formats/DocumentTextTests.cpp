@@ -136,6 +136,8 @@ TEST_F(DocumentTexts, AreRefusedWithASentence)
         {"e.xlsx", old + QByteArray("E\0n\0c\0r\0y\0p\0t\0e\0d\0P\0a\0c\0k\0a\0g\0e\0", 32), "e.xlsx needs a password to open."},
         {"f.key", "PK", "f.key is a Keynote presentation with no preview in it to read. Export it from Keynote as a PDF, and read that."},
         {"g.pdf", "%PDF", "g.pdf isn't a PDF that can be read."},
+        {"h.rtf", R"({\rtf1)" + QByteArray(R"({\footnote a)").repeated(100'000),
+            "The document is too deep to be read: it has a hundred tables, notes or boxes within one another."},
     };
     for (const auto &[name, contents, sentence] : cases)
         EXPECT_EQ(contents ? read(name, *contents) : read(name), "Failure: " + sentence);

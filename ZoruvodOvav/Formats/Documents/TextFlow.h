@@ -15,7 +15,12 @@ public:
     }
     void endParagraph();
 
-    void begin() { frames_.emplaceBack(); }
+    void begin()
+    {
+        if (frames_.size() > 100) // each hands its text on to the one around it
+            throw Failure("The document is too deep to be read: it has a hundred tables, notes or boxes within one another.");
+        frames_.emplaceBack();
+    }
     void endCell();
     void endRow(); // in the frame around the cells
     void endNote(); // leaves its number in the text, and stands below all of it
