@@ -91,7 +91,7 @@ void BrowserWindows::leave(const std::function<void()> &then)
     if (tabs.isEmpty())
         goOn();
     else
-        QTimer::singleShot(1s, this, goOn); // no page holds the user up
+        QTimer::singleShot(3s, this, goOn); // no page holds the user up, but on a busy computer an answer takes a while
 }
 
 // The window is on its way out, and goes before what it shows.

@@ -69,6 +69,14 @@ protected:
     }
     QString words() { return ask(Request::Read()).page->text; }
 
+    static bool hasWords(BrowserTab *tab)
+    {
+        const auto answer = std::make_shared<std::optional<bool>>();
+        tab->askForWords([answer](bool hasWords) { *answer = hasWords; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answer->has_value(); }, 30000));
+        return answer->value_or(false);
+    }
+
     QMap<QString, QByteArray> pages; // by target
     const LocalServer server{[this](const LocalServer::Request &request, LocalServer::Client &client) {
         const QString target = request.target.section('?', 0, 0);
@@ -218,12 +226,11 @@ TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirW
         studios->goTo(at("mail", page));
         ASSERT_TRUE(QTest::qWaitFor([&] { return changes.size() == 2; }, 10000));
     }
-    QTest::mouseClick(window, Qt::LeftButton, {}, QPoint(600, 300)); // only words of a person's count
-    const auto hasWords = std::make_shared<bool>(false);
-    ASSERT_TRUE(QTest::qWaitFor([&] {
-        studios->tab()->askForWords([hasWords](bool has) { *hasWords |= has; });
-        return *hasWords;
-    }));
+    const auto click = [&] { // only words of a person's count, and the page may not be drawn yet
+        QTest::mouseClick(window, Qt::LeftButton, {}, QPoint(600, 300));
+        return hasWords(studios->tab());
+    };
+    ASSERT_TRUE(QTest::qWaitFor(click, 30000));
 
     bool hasLeft = false;
     windows.leave([&] { hasLeft = true; });
@@ -335,19 +342,13 @@ TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
 {
     pages["/letter"] = "<title>Letter</title><textarea oninput='onbeforeunload = () => 1'></textarea>";
     go(at("mail", "/letter"));
-    const auto hasWords = [&] {
-        std::optional<bool> answer;
-        browser->tab()->askForWords([&](bool hasWords) { answer = hasWords; });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answer.has_value(); }));
-        return *answer;
-    };
-    EXPECT_FALSE(hasWords());
+    EXPECT_FALSE(hasWords(browser->tab()));
     const auto write = [&] {
         QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
         screen->type("Dear Ada");
-        return hasWords();
+        return hasWords(browser->tab());
     };
-    ASSERT_TRUE(QTest::qWaitFor(write)); // the page may not be drawn yet
+    ASSERT_TRUE(QTest::qWaitFor(write, 30000)); // the page may not be drawn yet
     for (const auto &[answer, wait] : {std::pair("Cancel", 2200), std::pair("OK", 0)}) {
         EXPECT_EQ(browser->tab()->title(), "Letter");
         QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
