@@ -18,6 +18,12 @@ BrowserTab::BrowserTab(Browser &browser) : QObject(&browser), browser_(browser)
 {
     for (const auto signal : {&BrowserTab::titleChanged, &BrowserTab::urlChanged, &BrowserTab::isLoadingChanged})
         connect(this, signal, this, &BrowserTab::changed);
+    leaving_.setSingleShot(true);
+    leaving_.setInterval(3s);
+    connect(&leaving_, &QTimer::timeout, this, [this] { // the page is too busy to answer
+        if (isLeaving_ && !(question() && question()->isAboutLeaving))
+            close();
+    });
     patience_.setSingleShot(true);
     patience_.setInterval(60s);
     connect(&patience_, &QTimer::timeout, this, [this] {
@@ -134,11 +140,12 @@ void BrowserTab::leave()
     isLeaving_ = true;
     if (!page_ || !isPageThere_ || BrowserAddress::isBlank(url()))
         return close();
-    emit closeWanted();
-    QTimer::singleShot(2s, this, [this] { // the page is too busy to answer
-        if (isLeaving_ && !(question() && question()->isAboutLeaving))
-            close();
+    // The engine waits but a second for a page to say whether it holds words. On a busy computer, that begins when the page listens.
+    run("0", [this](const QVariant &) {
+        if (isLeaving_)
+            emit closeWanted();
     });
+    leaving_.start();
 }
 
 void BrowserTab::askForWords(const std::function<void(bool hasWords)> &then)

@@ -122,6 +122,7 @@ private:
     QString onlySite_; // while an agent's page is loading: its host
     QUrl ahead_;
     QTimer patience_; // with a server that says nothing
+    QTimer leaving_; // runs while the page is waited for
     bool isPageThere_ = true; // behind the trouble
     bool mayOpen_ = false;
     bool isLeaving_ = false; // as soon as the page lets go

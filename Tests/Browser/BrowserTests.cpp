@@ -268,7 +268,7 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     EXPECT_EQ(other.page->text, "Here");
     EXPECT_FALSE(screen->named("flood.test says"));
     flood->leave();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; }, 20000));
     QTest::qWait(300); // it would ask again
     EXPECT_EQ(browser->tabs().size(), 1);
 }
@@ -349,7 +349,7 @@ TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
         return hasWords(browser->tab());
     };
     ASSERT_TRUE(QTest::qWaitFor(write, 30000)); // the page may not be drawn yet
-    for (const auto &[answer, wait] : {std::pair("Cancel", 2200), std::pair("OK", 0)}) {
+    for (const auto &[answer, wait] : {std::pair("Cancel", 3200), std::pair("OK", 0)}) {
         EXPECT_EQ(browser->tab()->title(), "Letter");
         QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Leave this page?") != nullptr; }));
