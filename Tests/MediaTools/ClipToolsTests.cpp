@@ -72,7 +72,7 @@ TEST_F(ClipTools, GiveAStoppedCallItsClipLater)
     std::this_thread::sleep_for(100ms);
     stopped.cancel();
     EXPECT_TRUE(stopped.get().text.startsWith("Stopped. It was ordered already"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return contents("clips/01.mp4") != "none"; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return contents("workspace/clips.json").contains("\"saved\" : true"); }));
     QFile::remove(path("clips/01.mp4")); // nobody knew that it had come
     const ToolOutput again = call("generate_video", clip);
     EXPECT_TRUE(again.text.contains("This call had ordered it before, so it wasn't paid for again.")) << qPrintable(again.text);
