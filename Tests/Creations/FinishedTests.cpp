@@ -103,9 +103,12 @@ TEST_F(FinishedFiles, OpenInOfficePrograms)
 
     // What was rounded is rounded in the spreadsheet, too: its total is the one that was checked.
     write("b.csv", "Net,VAT\n20.36,3.87\n100,19\n");
-    write("b.json", R"({"columns": [{"name": "Net", "type": "number"}, {"name": "VAT", "formula": "[Net] * 0.19"}]})");
+    write("b.json",
+        R"({"title": "👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍👍",
+        "columns": [{"name": "Net", "type": "number"}, {"name": "VAT", "formula": "[Net] * 0.19"}]})");
     EXPECT_EQ(build("xlsx b.csv b.json b.xlsx"), "");
     EXPECT_TRUE(unpacked("b.xlsx", "xl/worksheets/sheet1.xml").contains("<f>ROUND(A2 * 0.19,2)</f><v>3.87</v>"));
+    EXPECT_TRUE(unpacked("b.xlsx", "xl/workbook.xml").contains("<sheet name=\"" + QString("👍").repeated(15) + '"')); // 31 places
 }
 
 TEST_F(FinishedFiles, ArePicturesBoundAndMadeIntoIcons)

@@ -203,7 +203,11 @@ void Workbook::write(
     const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals, const QString &title, const QString &file)
 {
     static const QRegularExpression forbidden(R"([\[\]:*?/\\])"), forbiddenAtEnds("^'+|'+$");
-    const QString name = Text::first(QString(title).remove(forbidden), 31).remove(forbiddenAtEnds), excel = "officedocument.spreadsheetml.";
+    const QString excel = "officedocument.spreadsheetml.";
+    QString name = QString(title).remove(forbidden);
+    for (qsizetype most = 31; name.size() > 31; --most) // letters may be longer than one: Excel counts UTF-16
+        name = Text::first(name, most);
+    name.remove(forbiddenAtEnds);
     OfficeParts::write(
         {
             {"[Content_Types].xml",
