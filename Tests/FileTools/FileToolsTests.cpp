@@ -1,5 +1,7 @@
 #include "OrdinaryUser.h"
 #include "Platform/Programs/Programs.h"
+#include "Sessions/Turns/AgentLoop.h"
+#include "Tools/FileVersions.h"
 #include "Tools/ToolTest.h"
 
 #include <clocale>
@@ -118,6 +120,32 @@ TEST_F(FileTools, ShowTheChangeBeforeItIsMade)
     EXPECT_EQ(asked[2].question, "Create this file?");
     EXPECT_EQ(Files::read(path("a")), "a\nx\nb\nx\nc\n");
     EXPECT_FALSE(QFileInfo::exists(path("new")));
+}
+
+TEST_F(FileTools, LoseNothingThatTheUserWrote)
+{
+    context.versions = std::make_shared<FileVersions>(path("versions"));
+    write("list.md", "by hand");
+    QString summary;
+    const OnEvent onEvent = [&](const AgentEvent &event) {
+        if (const auto *result = std::get_if<AgentEvent::ToolResult>(&event.what))
+            summary = result->summary;
+    };
+    AgentLoop::results(
+        {{"1", "write_file", R"({"path": "list.md", "content": "new"})"}}, context, std::chrono::seconds(5), Tools::run, onEvent);
+    const QList<KeptVersion> versions = KeptVersion::parse(summary).second;
+    ASSERT_EQ(versions.size(), 2);
+    EXPECT_EQ(Files::read(versions[0].copy), "by hand");
+
+    context.ask = [this](const ApprovalRequest &) {
+        write("a", "1, by hand"); // while the question stands there
+        return answer;
+    };
+    edit("1", "1", "2");
+    EXPECT_EQ(Files::read(path("a")), "1, by hand");
+    write("a", "1");
+    call("write_file", {{"path", "a"}, {"content", "2"}});
+    EXPECT_EQ(Files::read(path("a")), "1, by hand");
 }
 
 TEST_F(FileTools, WriteWholeFilesAndKeepTheirMode)

@@ -64,6 +64,12 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
         Agents::create({.name = "Own", .handle = "own", .brain = Local::placeholder()}, Agents::folder());
         return Projects::chain("own", project, Agents::folder());
     });
+    for (const Project &one : {project, add("Book")})
+        within([&] { Projects::chain("ada", one, Agents::folder()); });
+    Personnel personnel(place);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead(); }));
+    personnel.toggleAgent("ada");
+    const QPointer<Conversation> adas = personnel.tabs()->mainChat();
     const Asked warning([&](Outcome *outcome) { projects->findRemovalWarning(project, outcome); });
     EXPECT_TRUE(warning.result.toString().endsWith(" Also removed: 1 agent of its own.")) << warning.result.toString().toStdString();
 
@@ -92,4 +98,5 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     EXPECT_FALSE(QDir(project.ownFolder()).exists());
     EXPECT_FALSE(QDir(workspace.filePath("agents/own")).exists());
     EXPECT_TRUE(saved().isEmpty());
+    EXPECT_TRUE(adas); // she has another project
 }

@@ -148,6 +148,8 @@ TEST_F(PersonnelTest, KeepsTheChatsOfEachAgentInTabs)
     ASSERT_TRUE(QTest::qWaitFor([&] { return personnel->chats()->rowCount() == 1; }));
     for (int time = 0; time < 2; ++time)
         personnel->open(personnel->chats()->rows().first());
+    const SavedChat again{.info = *within([&] { return SessionStore().info(session); }), .store = within([] { return SessionStore(); })};
+    personnel->adopt(within([&] { return std::make_unique<Conversation>(again); }), ada); // from a window of its own
     EXPECT_EQ(titles(tabs), QStringList({"New Thread", "The second line"}));
     EXPECT_EQ(tabs->front(), session);
 }
@@ -210,4 +212,13 @@ TEST_F(PersonnelTest, GivesATeamItsFirstAgentAsLead)
     EXPECT_EQ(refusal.trouble, "There's no team called @nobody.");
     const Asked removal([&](Outcome *outcome) { personnel->agents()->remove(*personnel->agents()->agent("bob"), outcome); });
     EXPECT_TRUE(QTest::qWaitFor([&] { return teams->team("ada-2")->lead != "bob"; }));
+
+    personnel->toggleTeam("ada-2");
+    personnel->tabs()->mainChat()->draft()->setText("half written");
+    const Asked end([&](Outcome *outcome) { teams->remove(*teams->team("ada-2"), outcome); });
+    EXPECT_EQ(end.trouble, "");
+    EXPECT_EQ(personnel->tabs(), nullptr);
+    EXPECT_FALSE(QFileInfo::exists(workspace.filePath("teams/ada-2")));
+    EXPECT_TRUE(QFileInfo::exists(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/ada-2/TEAM.md"));
+    EXPECT_EQ(Drafts::shared().of("team/ada-2", place)->text(), "");
 }

@@ -93,7 +93,8 @@ TEST_F(Threads, LeaveTheUsersBrowserBehind)
     Tools::handOver(tools);
     context.browser = std::make_shared<Browser>();
     start({{"title", "Copy"}, {"brief", "Please run make"}, {"with", "@bo"}});
-    EXPECT_EQ(seen, QStringList("none"));
+    within([&] { return call("ask_agent", {{"agent", "bo"}, {"reason", "it can"}, {"message", "Please run make"}}); });
+    EXPECT_EQ(seen, QStringList({"none", "none"}));
 }
 
 TEST_F(Threads, AreRefusedWithWhatToDoInstead)

@@ -102,8 +102,7 @@ QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input
 
 QList<KeptVersion> FileVersions::passed(const QString &target)
 {
-    const bool isFirst = !files_;
-    if (isFirst)
+    if (!files_)
         files_ = readIndex();
     const Index before = *files_;
     QStringList paths = before.keys();
@@ -121,7 +120,7 @@ QList<KeptVersion> FileVersions::passed(const QString &target)
         if (path == target || now->copy != before.value(path).copy)
             versions.append({path, folder_ + '/' + now->copy});
     }
-    if (isFirst || *files_ != before)
+    if (*files_ != before)
         writeIndex();
     return versions;
 }
