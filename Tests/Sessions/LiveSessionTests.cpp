@@ -109,8 +109,9 @@ TEST_F(Sessions, ShowWhatWasSaidInAnotherWindow)
     EXPECT_TRUE(QTest::qWaitFor([&] { return linesOf(*first) == linesOf(*second); }));
 
     first->send("slow"); // what comes meanwhile waits, and begins from there
+    ASSERT_TRUE(QTest::qWaitFor([&] { return first->items().rows().last().kind == LiveItem::Reply; }));
     second->send("Four");
-    QTest::qWait(50);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return second->status() == "Waiting for an earlier message…"; }));
     first->stop();
     ASSERT_TRUE(rests(*first) && rests(*second));
     first->refresh();

@@ -300,7 +300,7 @@ void Session::takeUpNewer(bool isTurn)
 }
 
 // Runs a turn, or a folding, from what the file holds when those before it have ended.
-void Session::inTurn(const std::function<void()> &work)
+void Session::inTurn(const std::function<void()> &work, const OnEvent &onEvent)
 {
     struct Busy {
         Session &session;
@@ -320,8 +320,9 @@ void Session::inTurn(const std::function<void()> &work)
         work();
     };
     const QString refusal = '@' + agent.handle + " is already in this chain of asks (it's waiting for your answer), so it can't be asked.";
-    RunningWork::run(
-        store_ ? store_->folder : workspace.folder, [&] { file_->turn(refusal, [&] { Workspaces::within(workspace, turn); }); });
+    const auto tell = [&](const QString &status) { onEvent({AgentEvent::Status{status}}); };
+    const auto bound = [&] { Workspaces::within(workspace, turn); };
+    RunningWork::run(store_ ? store_->folder : workspace.folder, [&] { file_->turn(refusal, bound, tell); });
 }
 
 TurnResult Session::send(
@@ -344,7 +345,7 @@ TurnResult Session::brief(const QString &purpose, const QString &request, const 
 
 void Session::compact(const OnEvent &onEvent)
 {
-    inTurn([&] { makeRoom("asked", withoutSteps(onEvent)); });
+    inTurn([&] { makeRoom("asked", withoutSteps(onEvent)); }, onEvent);
 }
 
 void Session::begin(const QString &prompt, const QString &reply)

@@ -116,7 +116,7 @@ private:
     void followAccount();
     State takenOver(const SavedSession &saved, const QString &instructions) const;
     void takeUpNewer(bool isTurn);
-    void inTurn(const std::function<void()> &work);
+    void inTurn(const std::function<void()> &work, const OnEvent &onEvent = [](const AgentEvent &) {});
     TurnResult answer(const Prompt &prompt, const OnEvent &onEvent);
 
     State state() const;

@@ -74,6 +74,12 @@ static QString titleFrom(const QString &text)
     return Text::isLongerThan(line, 60) ? Text::first(line, 59) + "…" : line;
 }
 
+// How the chat's own status line is told, when nobody speaks yet.
+static SessionFile::Tell status(const OnTeamChatEvent &onEvent)
+{
+    return [onEvent](const QString &line) { onEvent({TeamChatEvent::Step{{}, {AgentEvent::Status{line}}}}); };
+}
+
 static QString teamName(const QString &handle, const TeamSeat &seat)
 {
     for (const auto &[team, part] : seat.teams)
@@ -259,7 +265,7 @@ Failure TeamChat::noLead(const TeamSeat &seat) const
 QList<TeamChat::Line> TeamChat::send(
     const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill, const OnTeamChatEvent &onEvent)
 {
-    return file_.inTurn([&] {
+    return file_.inTurn(status(onEvent), [&] {
         const TeamSeat seat = roster();
         if (!isMain() && file_.kept().count == 0)
             file_.change([&](TeamChats::Kept &kept) { kept.title = titleFrom(text); });
@@ -294,7 +300,7 @@ QList<TeamChat::Line> TeamChat::send(
 TeamChat::Conference TeamChat::confer(const Agent &agent, const QString &message, const QStringList &with, const QString &title,
     OutsideContent &read, const OnTeamChatEvent &onEvent)
 {
-    return file_.inTurn([&] {
+    return file_.inTurn(status(onEvent), [&] {
         TeamSeat seat = roster();
         if (file_.kept().count == 0)
             file_.change([&](TeamChats::Kept &kept) {
@@ -346,7 +352,7 @@ TeamChat::Conference TeamChat::confer(const Agent &agent, const QString &message
 
 TeamChatInfo TeamChat::breakOut(const QString &topic, const OnTeamChatEvent &onEvent)
 {
-    return file_.inTurn([&] {
+    return file_.inTurn(status(onEvent), [&] {
         const TeamSeat seat = roster();
         const QString heard = heardBy(seat.lead, false);
         add(Line::Kind::Prompt, "/breakout " + topic);

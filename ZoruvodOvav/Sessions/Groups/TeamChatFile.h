@@ -26,7 +26,7 @@ public:
 
     // Runs a turn from what the chat holds when those before it have ended.
     template <class Work>
-    auto inTurn(Work work)
+    auto inTurn(const SessionFile::Tell &tell, Work work)
     {
         const auto turn = [&] {
             setIsInTurn(true);
@@ -36,7 +36,7 @@ public:
         };
         static const QString refusal =
             "This chat is waiting for your answer, so nothing else can be said in it now. Say it in your reply.";
-        return RunningWork::run(place, [&] { return file_->turn(refusal, [&] { return Workspaces::within(workspace, turn); }); });
+        return RunningWork::run(place, [&] { return file_->turn(refusal, [&] { return Workspaces::within(workspace, turn); }, tell); });
     }
     void takeUpNewer(bool isTurn);
     void abandon() { ++file_->removals; } // nothing more is written

@@ -4,6 +4,7 @@
 
 #include <QStringList>
 #include <atomic>
+#include <functional>
 #include <memory>
 
 // What all who have one saved chat open share, whichever window or agent they belong to: who speaks, and who writes the file.
@@ -13,13 +14,20 @@ public:
 
     // Runs a turn when those before it have ended; Stop ends the wait. Work inside a turn can't begin another one here, which
     // would wait for itself, and neither can work that this chat waits for in its turn: that fails with `refusal`, for the agent who
-    // asked for it.
+    // asked for it. `tell` is given the status line of the wait, and an empty one after it.
+    using Tell = std::function<void(const QString &status)>;
     template <class Work>
-    auto turn(const QString &refusal, Work &&work)
+    auto turn(const QString &refusal, Work &&work, const Tell &tell = [](const QString &) {})
     {
         Wait wait(*this, refusal);
+        const Entry entry(entered_);
+        const bool waits = entry.before > 0; // perhaps for the user, who is asked something in another window
+        if (waits)
+            tell("Waiting for an earlier message…");
         return turns_.run([&] {
             wait.end();
+            if (waits)
+                tell({});
             return inside.with(around() << this, std::forward<Work>(work));
         });
     }
@@ -32,6 +40,13 @@ private:
     using Entered = QList<const SessionFile *>;
     static const Bound<Entered> inside;
     static Entered around() { return inside.get() ? *inside.get() : Entered(); } // those in whose turn this work runs
+
+    struct Entry {
+        std::atomic<int> &all;
+        const int before = all++;
+        explicit Entry(std::atomic<int> &all) : all(all) { }
+        ~Entry() { --all; }
+    };
 
     // Work that waits for its turn. While it does, the turns around it can't end.
     class Wait {
@@ -50,4 +65,5 @@ private:
     };
 
     StoppableGate turns_;
+    std::atomic<int> entered_ = 0; // that have their turn, or wait for it
 };

@@ -155,7 +155,7 @@ std::shared_ptr<TurnJournal> Session::Turn::begunJournal() const
 TurnResult Session::answer(const Prompt &prompt, const OnEvent &onEvent)
 {
     TurnResult result;
-    inTurn([&] { result = Turn(*this, prompt, onEvent).run(); });
+    inTurn([&] { result = Turn(*this, prompt, onEvent).run(); }, onEvent);
     return result;
 }
 
