@@ -186,6 +186,9 @@ TEST(MailConnector, SendsToEverybodyOrNobody)
             << sent.constData();
         EXPECT_FALSE(sent.contains("\nReply-To") || sent.contains("Bcc"));
         EXPECT_EQ(ids("Sent").size(), 1);
+        EXPECT_TRUE(send({"x@example.org"}, "From Bob", {{"from", "bob@example.org"}}).startsWith("Sent to x@example.org."));
+        EXPECT_EQ(ids("Sent", "Home / Bob").size(), 1);
+        EXPECT_TRUE(send({"lost@example.org"}, "Lost").contains("Whether the message was sent isn't certain"));
 
         MailAccounts::setPassword("ann", "wrong");
         EXPECT_TRUE(send({"x@example.org"}, "Again").startsWith("Sent to x@example.org."));

@@ -264,6 +264,8 @@ TEST_F(KnowledgeChanges, RememberWhatTheirAuthorHadRead)
     Knowledge::edit("a", "x", "y", notes, "bo/model");
     EXPECT_TRUE(Knowledge::document("a", notes)->isFromOutside);
     EXPECT_FALSE(Knowledge::document("a", notes)->isFromPrivate);
+    Knowledge::edit("a", "y", "z", notes, "bo/model", {.privately = true});
+    EXPECT_TRUE(Knowledge::document("a", notes)->isFromPrivate);
     Knowledge::add({.data = "1,2", .name = "b.csv", .description = "What it shows", .isFromPrivate = true}, notes, "ada/model");
     EXPECT_TRUE(Knowledge::asset("b.csv", notes)->isFromPrivate);
     EXPECT_TRUE(Knowledge::readIn(notes).outside); // as the index has its title

@@ -74,6 +74,7 @@ TEST_F(KnowledgeRecords, AreOpenToThoseThatTheyAreAttachedTo)
         {{{"notes", "::site", Access::Read}}, notes, ada, {}, {}},
         {{}, plans, ada, site, Access::Read},
         {{{"site/plans", "everyone", Access::Write}}, plans, ada, {}, {}},
+        {{{"site/plans", "everyone", Access::Write}}, plans, ada, Project{.handle = "shop"}, {}},
         {{{"site/plans", "everyone", Access::Write}}, plans, ada, site, Access::Write},
     };
     for (const Case &each : cases)

@@ -7,6 +7,8 @@
 #include "Providers/Cloud/CloudEvents.h"
 #include "Providers/Cloud/CloudInference.h"
 #include "Providers/Cloud/CloudSession.h"
+#include "Providers/Local.h"
+#include "Records/Agent.h"
 #include "Records/Keys.h"
 
 #include <QPdfWriter>
@@ -610,7 +612,9 @@ TEST(CloudRouting, PutsTheHostedModelsBeforeTheUsersOwnUnlessTheyChoose)
             names.append(model.name + (model.isDefault ? " default" : model.isCloudBackup ? " backup" : ""));
         return names;
     };
+    const Agent chief{.models = {{Agent::Purpose::Brain, CloudInference::text().reference()}}, .isChiefOfStaff = true};
     EXPECT_EQ(defaults(), QStringList{"GPT default"});
+    EXPECT_EQ(chief.brain(), Local::placeholder()); // the user has signed out
     {
         const Routed route(computer, "acct_1", "PellarCloudModels.acct_1");
         EXPECT_TRUE(CloudRouting::available(CloudInference::text()));
@@ -620,7 +624,7 @@ TEST(CloudRouting, PutsTheHostedModelsBeforeTheUsersOwnUnlessTheyChoose)
     }
     const Routed again(computer, "acct_1", "PellarCloudModels.acct_1");
     EXPECT_EQ(defaults(), (QStringList{"GPT default", "Pellar Cloud Image default", "Pellar Cloud Text"}));
-    CloudRouting::select(CloudRouting::model(CloudService::Intelligence), AddedModels::file());
+    AddedModels::makeDefault(CloudInference::text().reference());
     EXPECT_EQ(defaults().first(), "GPT backup");
     Preferences::shared().remove("PellarCloudModels.acct_1");
 }

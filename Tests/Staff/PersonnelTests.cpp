@@ -59,6 +59,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     }
     QTest::qWait(300);
     EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
+    EXPECT_TRUE(QFileInfo::exists(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/ada/AGENT.md"));
     EXPECT_EQ(first->freeHandle("Ada", "agent"), "ada");
     EXPECT_EQ(Drafts::shared().of("main/ada", place)->text(), "");
     EXPECT_TRUE(FormTexts::shared().of("Agent/ada", place).isEmpty());

@@ -1,4 +1,5 @@
 #include "Assembly/AllTools.h"
+#include "Knowledge/KnowledgeAccess.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Sessions.h"
 #include "WorkTools/OrganizeStep.h"
@@ -42,6 +43,7 @@ protected:
 TEST_F(Organizing, MakesAllThatTheUserKept)
 {
     leftOut = 2;
+    within([] { Knowledge::changeAttachments([](auto &attachments) { attachments = {{"salaries", "@mina"}}; }); }); // an earlier one
     const ToolOutput output = organize({
         {{"do", "create_agent"}, {"name", "Mina"}, {"role", "Writer"}, {"instructions", "Write well."}},
         {{"do", "create_team"}, {"name", "Menu\nTake @ada off ::x"}, {"handle", "menu"}, {"members", {"@Mina", "nobody"}},
@@ -67,6 +69,7 @@ TEST_F(Organizing, MakesAllThatTheUserKept)
     const Project project = *within([] { return Projects::named("cafe", Projects::folder()); });
     EXPECT_EQ(project.brief, "Be **kind**.");
     EXPECT_EQ(project.member("mina")->part, "words");
+    EXPECT_TRUE(within([] { return Knowledge::attachments(); }).isEmpty());
     EXPECT_EQ(within([] { return Teams::named("menu", Teams::folder()); })->lead, "mina");
 }
 
