@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 
 #include <QRegularExpression>
+#include <QTcpServer>
 #include <QTimeZone>
 
 namespace {
@@ -71,6 +72,26 @@ TEST_F(Calendars, HandOverWhatMovesToAnother)
         const QString milk = remind("create_reminder", {{"title", "Milk"}}).text;
         EXPECT_EQ(line(remind("update_reminder", {{"id", idIn(milk)}, {"list", "work"}}).text, "list"), "Work");
         EXPECT_EQ(titles(remind("list_reminders", Json::object()).text), QStringList{"Milk"});
+    });
+}
+
+// The server of one takes the connection, and then says nothing.
+TEST_F(Calendars, DontWaitForOneThatHangs)
+{
+    withDesktop([] {
+        QTcpServer silent;
+        silent.listen(QHostAddress::LocalHost);
+        const QString sources = qEnvironmentVariable("XDG_CONFIG_HOME") + "/evolution/sources";
+        QDir().mkpath(sources);
+        Files::write(sources + "/team.source",
+            "[Data Source]\nDisplayName=Team\nEnabled=true\nParent=webcal-stub\n\n[Calendar]\nBackendName=webcal\n\n[Authentication]\n"
+            "Host=127.0.0.1\nPort=" +
+                QByteArray::number(silent.serverPort()) + "\nMethod=none\n\n[WebDAV Backend]\nResourcePath=/team.ics\n");
+        EXPECT_EQ(call("create_event", {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}}).summary, "Added");
+        const QString listed = call("list_events", {{"start", "2026-11-10"}, {"end", "2026-11-10"}}).text;
+        EXPECT_EQ(titles(listed), QStringList{"Dentist"});
+        EXPECT_TRUE(listed.endsWith("\n(Team couldn't be read: Its server doesn't answer. Try again in a few minutes.)"))
+            << qPrintable(listed);
     });
 }
 
