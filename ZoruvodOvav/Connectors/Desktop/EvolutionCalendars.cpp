@@ -67,37 +67,13 @@ const Client &EvolutionCalendars::client(const CalendarList &list)
     return client;
 }
 
-// Opening a calendar may wait for its server, and each piece of work opens all of them. So one that doesn't answer is left out for a while.
-template <class Open>
-static auto unlessSilent(const QString &calendar, const GLibWork &work, Open open)
-{
-    static std::mutex mutex;
-    static QHash<QString, BootClock::time_point> silentUntil;
-    const Failure silent("Its server doesn't answer. Try again in a few minutes.");
-    {
-        const std::lock_guard lock(mutex);
-        if (BootClock::now() < silentUntil.value(calendar))
-            throw silent;
-    }
-    try {
-        return work.part(std::chrono::seconds(5))(open);
-    } catch (const GLibFailure &) {
-        throw;
-    } catch (const Failure &) {
-        work.throwIfOver();
-        const std::lock_guard lock(mutex);
-        silentUntil.insert(calendar, BootClock::now() + std::chrono::minutes(2));
-        throw silent;
-    }
-}
-
 Client EvolutionCalendars::connected(const CalendarList &list)
 {
     const auto source = held(e_source_registry_ref_source(registry_.get(), list.id.toUtf8().constData()));
     if (!source)
         throw Failure(list.title + " was removed meanwhile.");
     // With a number of seconds it would wait for as long, even for a calendar that lies here.
-    const auto client = held(E_CAL_CLIENT(unlessSilent(list.id, work(), [&](auto *cancellable, auto **error) {
+    const auto client = held(E_CAL_CLIENT(unlessSilent(list.id, work(), std::chrono::seconds(5), [&](auto *cancellable, auto **error) {
         return e_cal_client_connect_sync(source.get(), types[int(list.kind)], guint32(-1), cancellable, error);
     })));
     e_cal_client_set_default_timezone(client.get(), ownZone());

@@ -477,9 +477,8 @@ Store EvolutionMail::store(const MailAccount &account)
 {
     const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE, sources_);
     const Store store(service, CAMEL_STORE(service.get()));
-    const GLibWork connecting = work_.part(std::chrono::seconds(30)); // the other accounts wait for this one
     must(account.name, [&](auto *, auto **) {
-        return connecting([&](auto *cancellable, auto **error) {
+        return unlessSilent(account.id, work_, std::chrono::seconds(30), [&](auto *cancellable, auto **error) {
             return (!CAMEL_IS_OFFLINE_STORE(store.get()) ||
                        camel_offline_store_set_online_sync(CAMEL_OFFLINE_STORE(store.get()), true, cancellable, error)) &&
                 camel_service_connect_sync(service.get(), cancellable, error);

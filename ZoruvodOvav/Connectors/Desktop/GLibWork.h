@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Wait.h"
 
+#include <QHash>
 #include <QString>
 #include <thread>
 
@@ -95,6 +96,30 @@ private:
     const std::stop_callback<std::function<void()>> stopped_;
     const std::jthread clock_;
 };
+
+// Opens what may wait for a server. Each piece of work opens all accounts or calendars, so one that didn't answer is left out for a while.
+template <class Open>
+auto unlessSilent(const QString &id, const GLibWork &work, std::chrono::seconds limit, Open open)
+{
+    static std::mutex mutex;
+    static QHash<QString, BootClock::time_point> silentUntil;
+    const Failure silent("Its server doesn't answer. Try again in a few minutes.");
+    {
+        const std::lock_guard lock(mutex);
+        if (BootClock::now() < silentUntil.value(id))
+            throw silent;
+    }
+    try {
+        return work.part(limit)(open);
+    } catch (const GLibFailure &) {
+        throw;
+    } catch (const Failure &) {
+        work.throwIfOver();
+        const std::lock_guard lock(mutex);
+        silentUntil.insert(id, BootClock::now() + std::chrono::minutes(2));
+        throw silent;
+    }
+}
 
 // For the calendar service's objects, which hand their news to the main context of the thread that makes them. Without one of its own that
 // is the window's: news would reach objects there that are let go of here, and the last one to go would handle the window's events here.
