@@ -113,10 +113,13 @@ TEST(ChatEntries, GoesToAnyEntry)
     for (const int entry : {3, 150, 40}) {
         QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, entry));
         EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply " + QString::number(entry)); })) << entry;
+        const auto comesToRest = [&] {
+            QQuickItem *first = chat.screen->named("Reply " + QString::number(entry));
+            return first && std::abs(chat.list->mapFromItem(first, {0, 0}).y() - 54) <= 15;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(comesToRest)) << entry;
         QTest::qWait(500);
-        QQuickItem *first = chat.screen->named("Reply " + QString::number(entry));
-        ASSERT_NE(first, nullptr) << entry;
-        EXPECT_NEAR(chat.list->mapFromItem(first, {0, 0}).y(), 54, 15) << entry;
+        EXPECT_TRUE(comesToRest()) << entry; // and stays there
     }
 }
 

@@ -78,8 +78,8 @@ TEST_F(SettingsPages, AskBeforeAResetWithTheKeyboardOnWhatChangesNothing)
     screen.named("Reset Everything…")->forceActiveFocus(Qt::TabFocusReason);
     for (const char *next : {"Cancel", "Reset Everything…", "Cancel"}) {
         QTest::keyClick(&screen.window, Qt::Key_Return);
-        QTest::qWait(50);
-        EXPECT_EQ(screen.window.activeFocusItem()->property("text"), next);
+        const auto isThere = [&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property("text") == next; };
+        EXPECT_TRUE(QTest::qWaitFor(isThere)) << next;
     }
 }
 
