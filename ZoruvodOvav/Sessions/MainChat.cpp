@@ -176,9 +176,9 @@ MainChats::CarriedOver MainChats::carriedOver(const SavedSession &saved, const M
 
     // Half of the new model's window, at 4 characters a token. The hosted model keeps to its window by itself.
     const qint64 most = model.isCloud() ? std::numeric_limits<qint64>::max() : 2 * model.contextWindow;
-    qint64 excess = -2 - most;
+    qint64 excess = 2 * (lines.size() - 1) - most;
     for (const Line &line : lines)
-        excess += Text::count(line.text) + 2;
+        excess += Text::count(line.text);
     QStringList kept;
     for (const Line &line : lines) {
         const qint64 size = Text::count(line.text) + 2;
