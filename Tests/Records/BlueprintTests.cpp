@@ -73,6 +73,7 @@ TEST_F(BlueprintRecords, GuideACreationThroughItsStages)
     Creations::save(report);
     report = Creations::reopen("Review", report, deck);
     EXPECT_EQ(report.finished.keys(), QStringList{"draft"});
+    EXPECT_TRUE(report.opinions.isEmpty());
     EXPECT_EQ(Creations::read(report.folder), report);
     EXPECT_EQ(failure([&] { Creations::reopen("Outline", report, deck); }),
         "The deck blueprint has no stage called Outline. Its stages: draft, review.");

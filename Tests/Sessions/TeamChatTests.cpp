@@ -145,6 +145,7 @@ TEST_F(TeamChatTest, GoesOnWithItsRecordWhenItsFileWasDamaged)
     ASSERT_EQ(TeamChats::list(team).size(), 1);
     EXPECT_EQ(TeamChats::list(team)[0].title, "The plan");
     EXPECT_EQ(Files::read(folder + "/chat unreadable.json"), "{\"title\": ");
+    EXPECT_TRUE(TeamChats::kept(folder)->readPrivateContent); // nobody knows any more
     send(*chat("c1"), "Go on");
     EXPECT_EQ(chat("c1")->latest(9).size(), 4);
 }

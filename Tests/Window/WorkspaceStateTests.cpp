@@ -147,6 +147,24 @@ TEST_F(MainWindow, MakesRoomForWhatAnotherWindowAsksFor)
     EXPECT_EQ(state.area(), SidebarArea::Home);
 }
 
+TEST_F(MainWindow, GivesARequestToNobodyInAnotherWorkspace)
+{
+    const Workspace desk = Workspaces::create("Desk", "desk", "", "", DataFolder::path());
+    Workspaces::within(desk, [] { Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder()}, Agents::folder()); });
+    state.workspaces()->makeCurrent(desk);
+    for (const QString workspace : {"elsewhere", "desk"}) {
+        const auto hasBegun = std::make_shared<std::optional<bool>>();
+        Summon request = Summons::request("Hello", {Who::Agent, "ada"}, workspace);
+        request.answered = [hasBegun](bool begun) { *hasBegun = begun; };
+        Summons::shared().ask(request);
+        navigation.answerSummons();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return hasBegun->has_value(); }, 20000));
+        EXPECT_EQ(*hasBegun, workspace == "desk");
+    }
+    state.workspaces()->remove(desk);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !QFileInfo::exists(desk.folder); }, 20000));
+}
+
 TEST_F(MainWindow, KeepsAFormThatWasLeftForItsWorkspaceAndItsRecord)
 {
     const auto agent = [](const char *handle) {
