@@ -67,11 +67,11 @@ void Browser::close(BrowserTab *tab)
         open();
     else if (this->tab() == tab)
         show(tabs()[at == 0 ? 1 : at - 1]);
+    if (isLeft)
+        emit left();
     tabs_.remove(at);
     tab->endPage();
     tab->deleteLater();
-    if (isLeft)
-        emit left();
 }
 
 void Browser::goTo(const QUrl &url)

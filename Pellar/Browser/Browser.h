@@ -54,7 +54,7 @@ public:
     // For a window that a page opens: next to its own tab.
     BrowserTab *adopt(const BrowserTab &opener);
     Q_INVOKABLE void close(BrowserTab *tab);
-    Q_SIGNAL void left(); // the user has closed the tab that was shown
+    Q_SIGNAL void left(); // the user closes the tab that was shown
     Q_INVOKABLE void show(BrowserTab *tab);
     // What was typed as an address, in the tab that is shown.
     Q_INVOKABLE void go(const QString &text);

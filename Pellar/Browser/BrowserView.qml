@@ -19,6 +19,9 @@ WindowFrame {
             bar.type()
         else
             bar.leave()
+        for (let at = 0; at < all.count; ++at) // or what is typed would still go to the page that nobody sees any more
+            if (all.itemAt(at).activeFocus)
+                tab?.page?.forceActiveFocus()
     }
     function open(link: url) {
         browser.open(link)
@@ -130,6 +133,7 @@ WindowFrame {
                 id: pages
                 anchors { fill: parent; margins: 4 }
                 Repeater {
+                    id: all
                     model: view.browser.tabs
                     delegate: WebPage {
                         required property var row

@@ -273,6 +273,26 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     EXPECT_EQ(browser->tabs().size(), 1);
 }
 
+TEST_F(BrowserTest, ThePageThatTheUserTurnsToHasTheKeyboard)
+{
+    for (const char *title : {"One", "Two", "Three"}) {
+        pages[QString("/") + title] = QString("<title>%1</title>").arg(title).toUtf8();
+        if (title != QString("One"))
+            browser->open();
+        go(at("shop", QString("/") + title));
+    }
+    const auto hasKeyboard = [&] { return browser->tab()->property("page").value<QQuickItem *>()->hasActiveFocus(); };
+    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+    ASSERT_TRUE(QTest::qWaitFor(hasKeyboard));
+    screen->press("One");
+    ASSERT_EQ(browser->tab()->title(), "One");
+    EXPECT_TRUE(hasKeyboard());
+    QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 2; }, 30000));
+    EXPECT_EQ(browser->tab()->title(), "Two");
+    EXPECT_TRUE(hasKeyboard());
+}
+
 TEST_F(BrowserTest, LettersAreLeftToTheMailProgram)
 {
     DesktopBrowser mail("mailto"), calls("tel");
