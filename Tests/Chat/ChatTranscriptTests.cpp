@@ -1,6 +1,9 @@
 #include "Chat/Transcript/ChatTranscript.h"
+#include "Platform/Files.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
+#include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -81,4 +84,22 @@ TEST(ChatTranscript, TellsOnceWhenAnAgentHasArrangedTheWorkspace)
     EXPECT_EQ(ends("Assign", true), 4);
     transcript.follow(items);
     EXPECT_EQ(told, 4);
+}
+
+TEST(ChatTranscript, TellsOfMadeFilesThatNoLineShows)
+{
+    const QTemporaryDir folder;
+    LiveItems items;
+    ChatTranscript transcript;
+    transcript.setFolder(folder.path());
+    transcript.follow(items);
+    int told = 0;
+    QObject::connect(&transcript, &ChatTranscript::madeChanged, &transcript, [&] { ++told; });
+    for (const QString name : {"style.css", "site.js"}) {
+        Files::write(folder.filePath(name), "a");
+        items.show({AgentEvent::ToolCall{"Write", name}}, {}, {}, true);
+        items.show({AgentEvent::ToolResult{"Write", name, "Created", true}}, {}, {}, true);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return told > 0; })) << qPrintable(name);
+        told = 0;
+    }
 }

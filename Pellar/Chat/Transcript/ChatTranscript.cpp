@@ -133,15 +133,17 @@ void ChatTranscript::lookAtFiles()
             steps.append(entry);
     if (steps.isEmpty())
         return;
+    using Found = std::pair<ChatTurns::Files, QList<MadeByStep>>;
     const auto look = [steps, folder = folder_] {
-        return ChatTurns::Files{MadeFiles::shown(steps, folder), MadeFiles::named(steps), folder};
+        return Found{{MadeFiles::shown(steps, folder), MadeFiles::named(steps), folder}, MadeFiles::latest(steps, folder)};
     };
-    errand_ = Errand(look, [this](std::future<ChatTurns::Files> found) {
-        const ChatTurns::Files files = found.get();
-        if (std::exchange(files_, files) == files)
-            return;
-        emit madeChanged();
-        readAgain();
+    errand_ = Errand(look, [this](std::future<Found> found) {
+        const auto [files, made] = found.get();
+        const bool areOthersShown = std::exchange(files_, files) != files;
+        if (std::exchange(made_, made) != made || areOthersShown)
+            emit madeChanged();
+        if (areOthersShown)
+            readAgain();
     });
 }
 

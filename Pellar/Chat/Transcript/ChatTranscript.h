@@ -53,6 +53,7 @@ private:
 
     QString folder_;
     ChatTurns::Files files_;
+    QList<MadeByStep> made_; // also what no line shows, such as notes and code
     QHash<QString, int> latest_; // of each creation, the first entry of the last turn that goes on with it
     std::pair<int, qsizetype> ended_; // the first entry that was read last, and how many steps after it had ended
     QSet<int> arranged_; // the steps that were told of because they arranged the workspace
