@@ -73,7 +73,7 @@ Client EvolutionCalendars::connected(const CalendarList &list)
     if (!source)
         throw Failure(list.title + " was removed meanwhile.");
     // With a number of seconds it would wait for as long, even for a calendar that lies here.
-    const auto client = held(E_CAL_CLIENT(unlessSilent(list.id, work(), std::chrono::seconds(5), [&](auto *cancellable, auto **error) {
+    const auto client = held(E_CAL_CLIENT(unlessSilent(list.id, work(), std::chrono::seconds(15), [&](auto *cancellable, auto **error) {
         return e_cal_client_connect_sync(source.get(), types[int(list.kind)], guint32(-1), cancellable, error);
     })));
     e_cal_client_set_default_timezone(client.get(), ownZone());
