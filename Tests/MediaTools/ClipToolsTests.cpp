@@ -145,7 +145,7 @@ TEST_F(ClipTools, AreSavedAndCountedWhenThereIsRoomAgain)
     const QString said = made.get().text;
     full.reset();
     EXPECT_TRUE(said.startsWith("It was made, but couldn't be saved at ")) << qPrintable(said);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return contents("clips/01.mp4") != "none" && spent() > 0; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return contents("clips/01.mp4") != "none" && contents("workspace/usage.jsonl").endsWith('\n'); }));
     EXPECT_NEAR(spent(), 0.06, 0.001);
     EXPECT_EQ(contents("workspace/usage.jsonl").count('\n'), 1);
     EXPECT_TRUE(call("generate_video", clip).text.contains("wasn't paid for again"));
