@@ -5,9 +5,11 @@
 
 QList<Model> BrainChoices::all(const KeyRing &keys, const QString &file)
 {
+    // A key takes its models with it when it is removed. With models and no key, the keyring is locked or hasn't been read yet.
+    const bool areKeysKnown = !keys.kept().isEmpty();
     QList<Model> models = Providers::models();
     models.removeIf([&](const Model &model) {
-        const bool isUsable = model.isCloud() || keys.has(Keys::nameFor(model));
+        const bool isUsable = model.isCloud() || !areKeysKnown || keys.has(Keys::nameFor(model));
         return !model.isLocal() && !(isUsable && AddedModels::named(model.reference(), file));
     });
     return models;

@@ -54,6 +54,8 @@ TEST_F(ModelShelfTest, ChoosesAnAddedModelAndKeepsWhatTheUserSaidOfIt)
     EXPECT_EQ(ChosenModel::current().name, "Newest");
     EXPECT_EQ(AddedModels::defaultModel(ModelCategory::Text)->notes, "Quick");
     EXPECT_EQ(BrainChoices::all(keys), (QList<Model>{Local::placeholder(), ChosenModel::current()})); // the other has no key
+    const KeyRing locked(keys.store()); // as long as it wasn't read
+    EXPECT_TRUE(BrainChoices::all(locked).contains(ChosenModel::current()));
 }
 
 TEST_F(ModelShelfTest, TellsWhichAgentsUseOtherModelsThanTheDefault)
