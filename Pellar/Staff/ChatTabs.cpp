@@ -98,10 +98,10 @@ void ChatTabs::adopt(std::unique_ptr<Conversation> chat)
     const QString session = chat->place().kind == InboxPlace::Kind::Session ? chat->place().whose : QString();
     if (const QString same = idOf(session); !same.isEmpty())
         close(same);
-    add({.id = session.isEmpty() ? "moved-" + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() : session,
-            .title = chat->name(),
-            .updated = QDateTime::currentDateTimeUtc()},
-        chat.release());
+    const AgentChat tab{.id = session.isEmpty() ? "moved-" + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() : session,
+        .title = chat->name(),
+        .updated = QDateTime::currentDateTimeUtc()};
+    add(tab, chat.release());
 }
 
 void ChatTabs::show(const QString &id)
