@@ -79,7 +79,8 @@ TEST_F(Controls, LeaveNoWordsOutAndSayNoneTwice)
 
 TEST(SubtabStrip, ShowsTheTabThatIsOpenedOrReachedWhereNotAllFindRoom)
 {
-    Screen screen("Kit/SubtabStrip", {{"tabs", QStringList{"Threads", "Files", "Plan", "Members", "Routines"}}, {"selection", "Threads"}, {"leading", 20}}, {180, 30});
+    Screen screen("Kit/SubtabStrip",
+        {{"tabs", QStringList{"Threads", "Files", "Plan", "Members", "Routines"}}, {"selection", "Threads"}, {"leading", 20}}, {180, 30});
     const auto isSeen = [&](const char *name) {
         const QQuickItem *tab = screen.named(name);
         return QRectF(0, 0, 180, 30).contains(tab->mapRectToScene(tab->boundingRect()));
@@ -93,12 +94,7 @@ TEST(SubtabStrip, ShowsTheTabThatIsOpenedOrReachedWhereNotAllFindRoom)
 
 TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write("import QtQuick; import Pellar.Kit; ScrollArea { Column { Repeater { model: 40; PushButton { text: modelData } } } }");
-    page.close();
-    Screen screen(page.fileName(), {});
+    Screen screen("import QtQuick; import Pellar.Kit; ScrollArea { Column { Repeater { model: 40; PushButton { text: modelData } } } }");
     screen.named("0")->forceActiveFocus(Qt::TabFocusReason);
     for (const auto &[key, name] : {std::pair(Qt::Key_Tab, "30"), {Qt::Key_Backtab, "0"}}) {
         for (int times = 0; times < 30; ++times)
@@ -111,10 +107,7 @@ TEST(ScrollArea, ShowsWhatTheTabKeyComesTo)
 
 TEST(Buttons, AreLeftAloneByARightClick)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write(R"(import QtQuick; import Pellar.Kit
+    Screen screen(R"(import QtQuick; import Pellar.Kit
         Item {
             id: ground
             property int clicks
@@ -124,8 +117,6 @@ TEST(Buttons, AreLeftAloneByARightClick)
             PushButton { y: 50; text: "Plain"; onClicked: ++ground.clicks }
             SidebarSurface { y: 100; width: 100; height: 100; Rectangle { width: 50; height: 50 } }
         })");
-    page.close();
-    Screen screen(page.fileName(), {});
     const QObject *ground = screen.window.rootObject();
     const auto click = [&](Qt::MouseButton button, int y) { QTest::mouseClick(&screen.window, button, {}, {20, y}); };
     for (const int y : {10, 60, 120})
@@ -141,10 +132,7 @@ TEST(Buttons, AreLeftAloneByARightClick)
 
 TEST(Chooser, FindsAnOptionByItsFirstLetters)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write(R"(import QtQuick; import Pellar.Kit
+    Screen screen(R"(import QtQuick; import Pellar.Kit
         Column {
             property alias chosen: who.chosen
             Chooser {
@@ -154,8 +142,6 @@ TEST(Chooser, FindsAnOptionByItsFirstLetters)
                 onChose: option => chosen = option
             }
         })");
-    page.close();
-    Screen screen(page.fileName(), {});
     screen.named("Who")->forceActiveFocus(Qt::TabFocusReason);
     for (const char *typed : {"dana weiss 4", "ada"}) {
         QTest::keyClick(&screen.window, Qt::Key_Return);
@@ -171,18 +157,13 @@ TEST(Chooser, FindsAnOptionByItsFirstLetters)
 
 TEST(Popups, GiveTheKeyboardBack)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write(R"(import QtQuick; import Pellar.Kit
+    Screen screen(R"(import QtQuick; import Pellar.Kit
         Column {
             Chooser { name: "Order"; options: ["A", "B"]; chosen: "A" }
             PushButton { text: "Delete"; onClicked: sure.open() }
             Question { id: sure; title: "Delete it?" }
             Field { name: "Title" }
         })");
-    page.close();
-    Screen screen(page.fileName(), {});
     for (const auto &[name, key] : {std::pair("Order", Qt::Key_Return), {"Delete", Qt::Key_Return}, {"Title", Qt::Key_Menu}}) {
         QQuickItem *control = screen.named(name);
         control->forceActiveFocus(Qt::TabFocusReason);
@@ -196,12 +177,7 @@ TEST(Popups, GiveTheKeyboardBack)
 
 TEST(Words, StandAtTheLeftInEveryScript)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write("import QtQuick; import Pellar.Themes; Words { text: 'ليلى' }");
-    page.close();
-    const Screen screen(page.fileName(), {});
+    const Screen screen("import QtQuick; import Pellar.Themes; Words { text: 'ليلى' }");
     EXPECT_EQ(screen.window.rootObject()->property("effectiveHorizontalAlignment").toInt(), Qt::AlignLeft);
 }
 
@@ -249,10 +225,7 @@ TEST(Window, ShowsTheKeyboardsPlaceAgainWhenTheUserComesBack)
 
 TEST(SlidPage, TakesTheKeyboardAlongAndBack)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write(R"(import QtQuick; import Pellar.Kit
+    Screen screen(R"(import QtQuick; import Pellar.Kit
         Item {
             id: all
             property int shown
@@ -268,8 +241,6 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
                 }
             }
         })");
-    page.close();
-    Screen screen(page.fileName(), {});
     const auto isAt = [&](const char *name) {
         return QTest::qWaitFor([&] {
             const QQuickItem *now = screen.window.activeFocusItem();

@@ -1,15 +1,11 @@
 #include "Screen.h"
 
-#include <QTemporaryDir>
-
 // A list, a column or a grid of 50, each with two buttons, between two others.
 class Rowed : public testing::Test {
 protected:
     explicit Rowed(const QByteArray &view)
     {
-        QFile page(folder.filePath("Page.qml"));
-        EXPECT_TRUE(page.open(QIODevice::WriteOnly));
-        page.write(R"(import QtQuick; import Pellar.Kit
+        screen = std::make_unique<Screen>(R"(import QtQuick; import Pellar.Kit
             Item {
                 id: all
                 property bool asks
@@ -28,11 +24,10 @@ protected:
                     }
                 }
                 PushButton { text: "Before" }
-                )" + view + R"( y: 40; width: 310; height: 200; clip: true }
+                )" +
+            view + R"( y: 40; width: 310; height: 200; clip: true }
                 PushButton { y: 250; text: "After" }
             })");
-        page.close();
-        screen = std::make_unique<Screen>(page.fileName(), QVariantMap());
         screen->named("Before")->forceActiveFocus(Qt::TabFocusReason);
     }
 
@@ -47,7 +42,6 @@ protected:
         return isSeen ? now->property("text").toString() : QString();
     }
 
-    const QTemporaryDir folder;
     std::unique_ptr<Screen> screen;
 };
 

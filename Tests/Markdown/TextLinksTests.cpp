@@ -1,13 +1,8 @@
 #include "Screen.h"
 
-#include <QTemporaryDir>
-
 TEST(TextLinks, AreReachedAndOpenedByKeyboard)
 {
-    const QTemporaryDir folder;
-    QFile page(folder.filePath("Page.qml"));
-    ASSERT_TRUE(page.open(QIODevice::WriteOnly));
-    page.write(R"(import QtQuick; import Pellar.Kit; import Pellar.Markdown
+    Screen screen(R"(import QtQuick; import Pellar.Kit; import Pellar.Markdown
         Column {
             id: all
             property string followed
@@ -19,8 +14,6 @@ TEST(TextLinks, AreReachedAndOpenedByKeyboard)
             }
             PushButton { text: "After" }
         })");
-    page.close();
-    Screen screen(page.fileName(), {});
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("After")->y() > 0; }));
     const auto followed = [&] { return screen.window.rootObject()->property("followed").toString(); };
     for (int link = 0; link < 3; ++link) {
