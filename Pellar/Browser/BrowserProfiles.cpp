@@ -57,5 +57,6 @@ void BrowserProfiles::remove(const QString &workspace)
         };
         for (const auto end = BootClock::now() + 1min; (isOpen(name) || !isGone()) && BootClock::now() < end;)
             sleepFor(50ms);
+        isGone(); // though the engine may still have it open
     }).detach();
 }

@@ -142,8 +142,10 @@ void BrowserTab::leave()
         return close();
     // The engine waits but a second for a page to say whether it holds words. On a busy computer, that begins when the page listens.
     run("0", [this](const QVariant &) {
-        if (isLeaving_)
-            emit closeWanted();
+        if (!isLeaving_)
+            return;
+        leaving_.start();
+        emit closeWanted();
     });
     leaving_.start();
 }

@@ -31,8 +31,8 @@ static const QChar guard(0x205f);
 // person's opens a hundred.
 static QString withoutDepths(QString text)
 {
-    static const QRegularExpression depth(R"(^(?:[ \t]*+(?:>|(?:[-+*]|\d{1,9}+[.)])[ \t])){100})", QRegularExpression::MultilineOption);
-    return text.replace(depth, "\\0" + QString(guard));
+    static const QRegularExpression depth(R"(^((?:[ \t]*+(?:>|(?:[-+*]|\d{1,9}+[.)])[ \t])){100}))", QRegularExpression::MultilineOption);
+    return text.replace(depth, "\\1" + QString(guard));
 }
 
 // The line below a table's header: "|---|:-:|".

@@ -91,7 +91,10 @@ TEST(Markdown, ReadsTables)
 // What would take hours, or more memory than there is.
 TEST(Markdown, ReadsTextsThatNobodyMeans)
 {
-    EXPECT_EQ(Markdown::blocks(QString(300'000, '>') + QString(300'000, '[')).size(), 1);
+    const QList<MarkdownBlock> quotes = Markdown::blocks(QString(300'000, '>') + QString(300'000, '['));
+    ASSERT_EQ(quotes.size(), 1);
+    EXPECT_TRUE(quotes.first().text.text.endsWith(QString(299'900, '>') + QString(300'000, '[')));
+    EXPECT_TRUE(Markdown::blocks("```\n" + QString(120, '>') + "\n```").first().text.text.startsWith(QString(100, '>')));
     const QString header = QString("|a").repeated(900) + '\n' + QString("|-").repeated(900) + '\n';
     const QList<MarkdownBlock> blocks = Markdown::blocks(header + QString("|b\n").repeated(100'000));
     ASSERT_EQ(blocks.size(), 2); // the table ends before it fills the memory

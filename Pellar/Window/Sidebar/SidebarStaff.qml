@@ -17,7 +17,10 @@ Item {
     Timer { interval: 20000; repeat: true; triggeredOnStart: true; running: staff.visible; onTriggered: agents.now = new Date() }
     Connections {
         target: staff.window
-        function onEntered() { agents.wanted = people.wanted = teams.wanted = "" }
+        function onEntered() {
+            agents.wanted = people.wanted = teams.wanted = ""
+            joining.forget()
+        }
     }
 
     // What can also be done by dragging an agent onto a team.
@@ -25,10 +28,11 @@ Item {
     PopMenu {
         id: menu
         property var agent
-        readonly property var open: agent ? staff.personnel.teams.teams.filter(team => !team.members.some(member => member.handle === agent.handle)) : []
+        readonly property var open: agent ? staff.personnel.teams.teams.filter(team => staff.personnel.newcomers("@" + agent.handle, team).length > 0) : []
 
         function show(agent, at, x, y) {
             menu.agent = agent
+            joining.forget()
             if (open.length > 0)
                 popup(at, x, y)
         }
