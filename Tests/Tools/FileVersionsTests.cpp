@@ -48,11 +48,17 @@ TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
     ASSERT_TRUE(found);
     EXPECT_EQ(Files::read(found->copy), "by hand");
 
+    // As another system spells it.
+    Files::write(work + "/U\u0308bersicht.md", "by hand, elsewhere");
+    EXPECT_TRUE(versions.found("Write", QString("\u00dcbersicht.md"), work));
+
     Files::write(work + "/cover.png", "retouched by hand");
-    const std::optional<KeptVersion> picture = versions.found("Image", "cover.png · draft", work);
-    ASSERT_TRUE(picture);
-    EXPECT_EQ(Files::read(picture->copy), "retouched by hand");
-    EXPECT_FALSE(hasKeptCopy(work + "/cover.png", versions)); // the call itself still asks whether it may be replaced
+    for (const auto &[tool, input] : {std::pair("Edit", "cover.png"), {"Image", "cover.png · draft"}}) {
+        const std::optional<KeptVersion> picture = versions.found(tool, input, work);
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(Files::read(picture->copy), "retouched by hand");
+        EXPECT_FALSE(hasKeptCopy(work + "/cover.png", versions)); // the call itself still asks whether it may be replaced
+    }
 }
 
 TEST(KeptVersion, ComesBackFromASummary)

@@ -122,6 +122,8 @@ TEST(OffscreenPage, GivesWhatAScriptReturnsOrThrows)
             EXPECT_EQ(answer->problem, which.problem);
         }
         EXPECT_EQ(picture.webView.evaluate("__harnessErrors.length"), 0);
+        // As in a very long page.
+        EXPECT_EQ(picture.webView.evaluate("(() => { const end = Date.now() + 2500; while (Date.now() < end) { } return 7 })()"), 7);
     });
 }
 

@@ -1,11 +1,11 @@
 #include "Tools/FileVersions.h"
 
-#include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Tools/FileMakers.h"
 #include "Tools/KeptCopy.h"
+#include "Tools/Shared/FileTool.h"
 #include "Tools/ToolOutput.h"
 
 #include <QCryptographicHash>
@@ -62,13 +62,13 @@ bool FileVersions::keeps(const QString &path)
 std::optional<KeptVersion> FileVersions::found(const QString &label, const QString &input, const QString &folder)
 {
     const QString named = FileMakers::makesMedia(label) ? input.section(" · ", 0, 0) : FileMakers::writes(label) ? input : "";
-    const QString file = PathPattern::resolved(named.trimmed(), folder);
+    const QString file = FileTool::place(named.trimmed(), folder);
     if (!keeps(file))
         return {};
     return gate_.run([&] {
         const Last before = (files_ ? *files_ : readIndex()).value(file);
         // Before media are replaced of which there is no copy, the user is asked. This one is made unasked, and doesn't count there.
-        const FileVersions place(FileMakers::makesMedia(label) ? folder_ + "/found" : folder_);
+        const FileVersions place(folder_ + "/found");
         const std::optional<Last> now = place.look(file, before);
         return now && now->copy != before.copy ? std::optional(KeptVersion{file, place.folder_ + '/' + now->copy}) : std::nullopt;
     });
@@ -96,7 +96,7 @@ QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input
     else if (output.succeeded && FileMakers::writes(label))
         target = input.trimmed();
     if (!target.isEmpty())
-        target = PathPattern::resolved(target, folder);
+        target = FileTool::place(target, folder);
     return gate_.run([&] { return passed(keeps(target) ? target : ""); });
 }
 

@@ -65,10 +65,9 @@ OffscreenPage::OffscreenPage(const Settings &settings) : world_(settings.runsScr
 
 // Asks on the main thread and waits for the answer, or nothing when the time is up.
 template <class Result>
-std::optional<Result> OffscreenPage::ask(
-    std::function<void(EnginePage &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const
+std::optional<Result> OffscreenPage::ask(std::function<void(EnginePage &, std::function<void(Result)>)> question,
+    std::optional<BootClock::time_point> limit, const std::shared_ptr<Channel<Result>> &answer) const
 {
-    const auto answer = std::make_shared<Channel<Result>>();
     MainThread::later([page = page_, answer, question = std::move(question)] {
         question(*page, [answer](Result result) { answer->send(std::move(result)); });
     });
@@ -104,9 +103,11 @@ static BootClock::time_point soon(BootClock::time_point limit)
 
 std::optional<QVariant> OffscreenPage::look(const QString &expression, World world, BootClock::time_point limit) const
 {
+    const auto question = [expression, world](EnginePage &page, auto answer) { page.evaluate(expression, world, answer); };
+    const auto answer = std::make_shared<Channel<QVariant>>(); // to any of the times: a large page may need longer for it
     std::optional<QVariant> value;
     while (!value && BootClock::now() < limit)
-        value = evaluate(expression, world, soon(limit));
+        value = ask<QVariant>(question, soon(limit), answer);
     return value;
 }
 

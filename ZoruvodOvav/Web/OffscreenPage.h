@@ -69,8 +69,9 @@ public:
 
 private:
     template <class Result>
-    std::optional<Result> ask(
-        std::function<void(EnginePage &, std::function<void(Result)>)> question, std::optional<BootClock::time_point> limit) const;
+    std::optional<Result> ask(std::function<void(EnginePage &, std::function<void(Result)>)> question,
+        std::optional<BootClock::time_point> limit,
+        const std::shared_ptr<Channel<Result>> &answer = std::make_shared<Channel<Result>>()) const;
     std::optional<QVariant> evaluate(const QString &script, World world, BootClock::time_point limit) const;
     // For what may as well run twice: it is asked again when the answer got lost.
     std::optional<QVariant> look(const QString &expression, World world, BootClock::time_point limit) const;
