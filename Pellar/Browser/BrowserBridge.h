@@ -24,5 +24,6 @@ private:
 
     QPointer<Browser> browser_;
     QHash<QUuid, QString> names_; // by the ID of the tab
+    QUuid told_{};
     int made_ = 0; // names: none is used again
 };
