@@ -346,10 +346,10 @@ static bool namesAny(const RulePatterns &files, const QList<Action> &actions, co
 
 bool Permissions::isUserOnly(const PermissionRequest &request, const QString &folder) const
 {
-    if (!request.actions)
-        return request.matching == Matching::Command;
     if (holdingBack(ask_.value(request.tool) + userOnly_.value(request.tool), textsOf(request), request.matching))
         return true;
+    if (!request.actions)
+        return request.matching == Matching::Command;
     const RulePatterns deletes = deletes_.value(request.tool);
     if (request.matching == Matching::Command && !isClear(request) && isMentioned(userOnly_.value(request.tool) + deletes, request))
         return true;
