@@ -9,6 +9,7 @@ struct ProviderModel {
     FIELD(ListedModel, model)
     FIELD(QString, detail)
     FIELD(bool, isAdded) // to the user's
+    FIELD(bool, isUsable)
 public:
     bool operator==(const ProviderModel &) const = default;
 };
