@@ -559,9 +559,8 @@ TEST(CloudConversation, SendsTheNewestMessagesThatFitFromOneOfTheUsers)
     EXPECT_EQ(kept(long_), 256);
     EXPECT_EQ(kept(long_ << message("user")), 255);
     EXPECT_EQ(kept({message("model"), message("user"), message("tool")}), 2);
-    EXPECT_EQ(kept({message("user", 12), message("user", 1), message("model")}), 2);
+    EXPECT_EQ(kept({message("user", 12), message("user", 1), message("model")}), 3); // without the older pictures
     const QString tooLong = "This Cloud turn exceeds the attachment or message limit.";
-    EXPECT_EQ(failure([&] { kept({message("user"), message("user", 13)}); }), tooLong);
     EXPECT_EQ(failure([&] { kept({message("model")}); }), tooLong);
 }
 

@@ -127,8 +127,8 @@ TEST_F(Loop, AnswersEveryCallInOrderWhateverBecomesOfIt)
     EXPECT_EQ(told(conversation.results[0]), "0 done, 1 done, 2 Error: It broke., 3 Error: there is no tool named nothing here., 4 done");
     EXPECT_EQ(events.join(", "), "+Look 0, +Look 1, -Look 1, -Look 0, +Do 2, -Do 2, +nothing 3, -nothing 3, +Look 4, -Look 4");
     const QList<UsageEntry> paid = context.usage->entries();
-    ASSERT_EQ(paid.size(), 1);
-    EXPECT_EQ(paid[0].usage.input, 20);
+    ASSERT_EQ(paid.size(), 2); // the first before its tools ran, which may take hours
+    EXPECT_EQ(paid[0].usage.input + paid[1].usage.input, 20);
 }
 
 TEST_F(Loop, EndsAtItsLimitWithEveryCallAnswered)

@@ -43,7 +43,7 @@ TEST_F(Sessions, AreWatchedWhileTheyAnswer)
 
     session->send("Now fail");
     ASSERT_TRUE(rests(*session));
-    EXPECT_EQ(session->failure(), R"(The request failed (HTTP 503). {"error": {"message": "The placeholder was asked to fail."}})");
+    EXPECT_EQ(session->failure(), "The request failed (HTTP 503). The placeholder was asked to fail.");
     EXPECT_EQ(session->unsent(), "Now fail");
     session->send("Hello");
     EXPECT_TRUE(session->failure().isEmpty() && session->unsent().isEmpty());

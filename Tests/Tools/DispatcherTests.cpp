@@ -161,7 +161,7 @@ TEST_F(Dispatcher, TakesCareAfterOutsideContent)
     call("free", "a");
     call("fetch", "a.com");
     EXPECT_EQ(asked.last().why, "This chat has read your private content, and a web address could carry it out.");
-    EXPECT_EQ(asked.last().rules, QStringList());
+    EXPECT_EQ(asked.last().rules, QStringList("WebFetch(domain:a.com)")); // for this chat
 }
 
 TEST_F(Dispatcher, LetsHooksStopACall)

@@ -173,10 +173,10 @@ TEST_F(ProjectTools, HandOutFourAtATimeAndBringBackAll)
         return agent.handle + " did " + QString::number(task.id);
     };
     const ToolOutput output = call("assign_tasks", ids({1, 2, 3, 4, 5, 6}));
-    EXPECT_EQ(output.summary, "1 done · 2 done · 3 doing · 4 done · 5 done · 6 done");
+    EXPECT_EQ(output.summary, "1 done · 2 done · 3 todo · 4 done · 5 done · 6 done");
     EXPECT_TRUE(output.text.startsWith("## Task 1: Menu (@bo), now done\n\n@bo replied:\n\nbo did 1\n\n## Task 2: Task (@cy), now done"))
         << qPrintable(output.text);
-    EXPECT_TRUE(output.text.contains("## Task 3: Task (@cy), now doing\n\n@cy couldn't work on it: It rains.\n\n"));
+    EXPECT_TRUE(output.text.contains("## Task 3: Task (@cy), now todo\n\n@cy couldn't work on it: It rains.\n\n"));
     EXPECT_TRUE(
         told.startsWith("Task 1 of Café: Menu\n\nShort\n\n(Handed to you by @ada through assign_tasks. It's the Menu team's, which you "
                         "lead."))
