@@ -15,7 +15,7 @@
 class MailAccounts {
 public:
     // `sizes` are mailboxes of Ann's with so many letters, named by the number. With a port, her servers are there.
-    explicit MailAccounts(const QStringList &sizes = {}, int port = 0)
+    explicit MailAccounts(const QStringList &sizes = {}, int port = 0, const QByteArray &bobsName = "Home / Bob")
     {
         QFile::setPermissions(place_.path(), QFile::Permissions(0x7755)); // the mail server runs as somebody else
         servers_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
@@ -25,7 +25,7 @@ public:
         const QByteArrayList ports = servers_.readLine().trimmed().split(' ');
         port_ = QString::fromUtf8(ports.value(0));
         add("ann", "Work", port ? QByteArrayList(2, QByteArray::number(port)) : ports);
-        add("bob", "Home / Bob", ports);
+        add("bob", bobsName, {ports.value(2), ports.value(1)});
     }
     ~MailAccounts()
     {
@@ -41,6 +41,10 @@ public:
     {
         elsewhere(mailbox, "server.append(sys.argv[2], None, None, sys.stdin.buffer.read())", letter);
     }
+
+    // What happens, in Python, before each letter that is put into a mailbox of Bob's: "server" has Ann's inbox open, "number" counts the
+    // letters, and cut() ends the connection.
+    void meanwhile(const QByteArray &work) const { Files::write(place_.path() + "/meanwhile", work); }
 
     // What another program of Ann's does in a mailbox, in Python with "server". Gives what it prints.
     QByteArray elsewhere(const QString &mailbox, const QString &work, const QByteArray &input = {}) const

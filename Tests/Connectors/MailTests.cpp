@@ -81,6 +81,35 @@ TEST(MailConnector, LeavesWhatOthersHaveMarked)
     });
 }
 
+// Meanwhile the user deletes another letter with their mail program, and then the line is lost.
+TEST(MailConnector, LosesAndDoublesNothingOnTheWayToAnotherServer)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        accounts.meanwhile("server.store('4', '+FLAGS', '(\\Deleted)') if number == 1 else cut() if number > 2 else None");
+        const Json move{
+            {"ids", {"Work / INBOX / 1-7", "Work / INBOX / 2-7", "Work / INBOX / 3-7"}}, {"mailbox", "INBOX"}, {"account", "Home / Bob"}};
+        const QString first = call("move_messages", move).text;
+        EXPECT_TRUE(first.startsWith("Moved 2 to INBOX.") && first.contains("- Work / INBOX / 3-7: The connection ")) << qPrintable(first);
+        accounts.meanwhile("");
+        EXPECT_EQ(call("move_messages", move).summary, "Moved 1 to INBOX, 2 not");
+        EXPECT_EQ(ids("INBOX", "Home / Bob").size(), 4);
+        EXPECT_EQ(accounts.elsewhere("INBOX", "print(server.search(None, 'DELETED')[1][0].decode())"), "1 2 3 4");
+    });
+}
+
+TEST(MailConnector, TellsAccountsOfTheSameNameApart)
+{
+    withDesktop([] {
+        const MailAccounts accounts({}, 0, "Work");
+        const QString first = "Work (ann@example.org)", second = "Work (bob@example.org)";
+        EXPECT_EQ(ids("INBOX", second), QStringList{second + " / INBOX / 1-7"});
+        EXPECT_EQ(call("delete_messages", {{"ids", ids("INBOX", second)}}).text, "Moved 1 to the Trash.");
+        EXPECT_EQ(ids("INBOX", first).size(), 4);
+        EXPECT_TRUE(ids("INBOX", second).isEmpty());
+    });
+}
+
 // Another program deletes the mailbox and makes one of the same name, whose letters are numbered alike.
 TEST(MailConnector, TakesNoOtherLetterForTheOneThatWasMeant)
 {
@@ -192,6 +221,21 @@ TEST(MailConnector, SendsToEverybodyOrNobody)
 
         MailAccounts::setPassword("ann", "wrong");
         EXPECT_TRUE(send({"x@example.org"}, "Again").startsWith("Sent to x@example.org."));
+    });
+}
+
+TEST(MailConnector, SendsWhatSeveralAgentsWriteAtOnce)
+{
+    withDesktop([] {
+        const MailAccounts accounts;
+        std::vector<std::jthread> agents;
+        for (int agent = 0; agent < 6; ++agent)
+            agents.emplace_back([] {
+                const Json letter{{"to", {"x@example.org"}}, {"subject", "x"}, {"body", "x"}, {"from", "ann@example.org"}};
+                EXPECT_EQ(call("send_message", letter).text, "Sent to x@example.org.");
+            });
+        agents.clear();
+        EXPECT_EQ(accounts.sent().count("For x@example.org\n"), 6);
     });
 }
 

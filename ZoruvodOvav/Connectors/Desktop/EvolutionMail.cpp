@@ -66,6 +66,9 @@ public:
     // As the user has set it up by now.
     std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources);
 
+    // For as long as it is held, nobody else uses the service: all have the same connection, and whoever is done first would end it.
+    std::shared_ptr<void> turn(const QString &service, const GLibWork &work);
+
     // What is known of the mailbox as it is now, if anything.
     NewestFirst sorted(const Folder &folder) const;
     void keep(const Sorted &mailbox);
@@ -83,6 +86,7 @@ private:
     int visitors_ = 0;
     BootClock::time_point restsSince_{};
     QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
+    QHash<QString, std::shared_ptr<std::timed_mutex>> turns_; // of each service
     QHash<CamelFolder *, Sorted> sorted_;
     QHash<QString, QString> signs_;
 };
@@ -221,6 +225,18 @@ std::shared_ptr<CamelService> Post::service(const QString &id, const char *exten
     camel_service_set_display_name(service.get(), e_source_get_display_name(source.get()));
     settings_.insert(id, settings);
     return service;
+}
+
+std::shared_ptr<void> Post::turn(const QString &service, const GLibWork &work)
+{
+    const auto own = [&] {
+        const std::lock_guard lock(mutex_);
+        std::shared_ptr<std::timed_mutex> &turn = turns_[service];
+        return turn ? turn : turn = std::make_shared<std::timed_mutex>();
+    }();
+    while (!own->try_lock_for(std::chrono::milliseconds(100)))
+        work.throwIfOver();
+    return {nullptr, [own](void *) { own->unlock(); }};
 }
 
 // Each refresh goes through all letters that are in memory, and only a mailbox that is closed lets go of them.
@@ -396,9 +412,9 @@ public:
     QList<Mailbox> mailboxes(const MailAccount &account, bool counted) override;
     Letters letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query) override;
     Letter letter(const MailAccount &account, const QString &mailbox, const QString &number) override;
-    QStringList move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
+    Troubles move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
         const QString &toMailbox) override;
-    QStringList mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
+    Troubles mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
         std::optional<bool> flagged) override;
     std::optional<QString> trash(const MailAccount &account) override;
     void create(const MailAccount &account, const QString &mailbox) override;
@@ -407,16 +423,27 @@ public:
 private:
     // Calls what only succeeds with an answer.
     template <class Call>
-    auto must(const QString &account, Call call) const;
+    auto must(const QString &account, Call call) const
+    {
+        return must(account, call, work_);
+    }
+    template <class Call>
+    auto must(const QString &account, Call call, const GLibWork &work) const;
+    QString addressOf(ESource *account) const;
     Store store(const MailAccount &account);
     Folder folder(const MailAccount &account, const QString &mailbox, bool refreshed = true);
     std::shared_ptr<CamelFolderInfo> tree(const Store &store, const MailAccount &account) const;
-    void refresh(const Folder &folder, const QString &account) const;
+    void refresh(const Folder &folder, const QString &account) const { refresh(folder, account, work_); }
+    void refresh(const Folder &folder, const QString &account, const GLibWork &work) const;
     Folder open(const Store &store, const MailAccount &account, const QString &mailbox) const;
     NewestFirst found(const Folder &folder, const LetterQuery &query, const QString &account) const;
     NewestFirst all(Folder &folder, const MailAccount &account, const QString &mailbox);
     Letter read(const Folder &folder, const QString &number, const QString &account) const;
     Letter takenApart(const Folder &folder, const QString &number, const QString &account) const;
+    Troubles transfer(
+        const MailAccount &account, const Folder &from, const QStringList &numbers, const MailAccount &other, const Folder &to) const;
+    void synchronize(const Folder &folder, const QString &account, bool expunged, const GLibWork &work) const;
+    bool takeOut(const Folder &folder, const QStringList &numbers, const QString &account, bool isTrash) const;
     QHash<QString, QString> usualMailboxes(const MailAccount &account);
     std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
     QString keepCopy(CamelMimeMessage *message, ESource *identity);
@@ -430,12 +457,12 @@ private:
 };
 
 template <class Call>
-auto EvolutionMail::must(const QString &account, Call call) const
+auto EvolutionMail::must(const QString &account, Call call, const GLibWork &work) const
 {
     static const QString hint = " Try again later; the user can check the connection and the account's settings.";
     const QString lost = "The connection to the mail server of " + account + " was lost." + hint;
     try {
-        const auto answer = work_(call);
+        const auto answer = work(call);
         if (!answer)
             throw Failure(lost);
         return answer;
@@ -453,6 +480,15 @@ auto EvolutionMail::must(const QString &account, Call call) const
     }
 }
 
+QString EvolutionMail::addressOf(ESource *account) const
+{
+    auto *extension = static_cast<ESourceMailAccount *>(e_source_get_extension(account, E_SOURCE_EXTENSION_MAIL_ACCOUNT));
+    const auto identity = sources_.source(taken(e_source_mail_account_dup_identity_uid(extension)));
+    return identity ? taken(e_source_mail_identity_dup_address(
+                          static_cast<ESourceMailIdentity *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY))))
+                    : QString();
+}
+
 QList<MailAccount> EvolutionMail::accounts()
 {
     GList *found = e_source_registry_list_sources(sources_.registry.get(), E_SOURCE_EXTENSION_MAIL_ACCOUNT);
@@ -466,6 +502,7 @@ QList<MailAccount> EvolutionMail::accounts()
         if (provider && (provider->flags & CAMEL_PROVIDER_IS_REMOTE) && (provider->flags & CAMEL_PROVIDER_IS_STORAGE))
             accounts.append({.id = QString::fromUtf8(e_source_get_uid(source)),
                 .name = QString::fromUtf8(e_source_get_display_name(source)),
+                .address = addressOf(source),
                 .kind = kind == "imapx" ? "imap" : kind,
                 .isEnabled = bool(e_source_registry_check_enabled(sources_.registry.get(), source))});
     }
@@ -487,9 +524,10 @@ Store EvolutionMail::store(const MailAccount &account)
     return store;
 }
 
-void EvolutionMail::refresh(const Folder &folder, const QString &account) const
+void EvolutionMail::refresh(const Folder &folder, const QString &account, const GLibWork &work) const
 {
-    must(account, [&](auto *cancellable, auto **error) { return camel_folder_refresh_info_sync(folder.get(), cancellable, error); });
+    must(
+        account, [&](auto *cancellable, auto **error) { return camel_folder_refresh_info_sync(folder.get(), cancellable, error); }, work);
 }
 
 std::shared_ptr<CamelFolderInfo> EvolutionMail::tree(const Store &store, const MailAccount &account) const
@@ -542,6 +580,9 @@ Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox,
     }
     if (refreshed) {
         CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
+        const std::shared_ptr<GPtrArray> untold(camel_folder_summary_get_changed(summary), camel_folder_summary_free_array);
+        if (untold && untold->len > 0) // since its server didn't answer
+            synchronize(folder, account.name, false, work_);
         const bool isNew = camel_folder_summary_count(summary) == 0;
         refresh(folder, account.name);
         const QString now = signOf(folder);
@@ -771,15 +812,29 @@ Letter EvolutionMail::takenApart(const Folder &folder, const QString &number, co
     return letter;
 }
 
+// As deleted, which is how a letter goes that another server has taken.
+static bool isMarked(const Folder &folder, const QString &number)
+{
+    return camel_folder_get_message_flags(folder.get(), number.toUtf8().constData()) & CAMEL_MESSAGE_DELETED;
+}
+
+static bool isGone(const Folder &folder, const QString &number)
+{
+    return !held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())) || isMarked(folder, number);
+}
+
 // Takes out of the list what no letter is called any more, and leaves the others by the library's own numbers.
-static QStringList missing(const Folder &folder, QStringList &numbers)
+static MailStore::Troubles missing(const Folder &folder, QStringList &numbers)
 {
     const QString sign = signOf(folder);
-    QStringList missing, there;
+    MailStore::Troubles missing;
+    QStringList there;
     for (const QString &number : numbers) {
         const QString own = number.endsWith(sign) ? number.chopped(sign.size()) : "";
-        const bool isThere = held(camel_folder_get_message_info(folder.get(), own.toUtf8().constData())) != nullptr;
-        isThere ? there.append(own) : missing.append(number);
+        if (isGone(folder, own))
+            missing.insert(number, "there's no such message any more.");
+        else
+            there.append(own);
     }
     numbers = there;
     return missing;
@@ -794,43 +849,122 @@ Letter EvolutionMail::letter(const MailAccount &account, const QString &mailbox,
     return read(folder, numbers.first(), account.name);
 }
 
-QStringList EvolutionMail::move(
+void EvolutionMail::synchronize(const Folder &folder, const QString &account, bool expunged, const GLibWork &work) const
+{
+    must(
+        account, [&](auto *cancellable, auto **error) { return camel_folder_synchronize_sync(folder.get(), expunged, cancellable, error); },
+        work);
+}
+
+// Gives why some haven't arrived, by the library's own numbers. To another server they go one by one, and each is marked as deleted here
+// when it is there: so it is known of every letter, whatever comes between.
+MailStore::Troubles EvolutionMail::transfer(
+    const MailAccount &account, const Folder &from, const QStringList &numbers, const MailAccount &other, const Folder &to) const
+{
+    const bool isWithin = account.id == other.id; // the server does it
+    const QString names = isWithin ? account.name : account.name + " or " + other.name;
+    const QString doubt = " Whether it has arrived isn't certain: look in " + QString::fromUtf8(camel_folder_get_full_name(to.get())) +
+        " of " + other.name + " before moving it again.";
+    Troubles troubles;
+    const auto fail = [&](const QStringList &letters, const QString &reason) {
+        for (const QString &number : letters)
+            troubles.insert(number, reason);
+    };
+    qsizetype begun = 0;
+    try {
+        while (begun < numbers.size()) {
+            work_.throwIfOver();
+            const QStringList load = isWithin ? numbers : numbers.mid(begun, 1);
+            begun += load.size();
+            const std::shared_ptr<GPtrArray> moved(g_ptr_array_new_with_free_func(g_free), g_ptr_array_unref);
+            for (const QString &number : load)
+                g_ptr_array_add(moved.get(), g_strdup(number.toUtf8().constData()));
+            const auto move = [&](auto *cancellable, auto **error) {
+                return camel_folder_transfer_messages_to_sync(from.get(), moved.get(), to.get(), true, nullptr, cancellable, error);
+            };
+            try {
+                int tries = 0; // the library passes over a letter that somebody else is reading
+                do
+                    work_.finishing([&](const GLibWork &work) { must(names, move, work); });
+                while (!isWithin && !isMarked(from, load.first()) && ++tries < 5);
+                if (tries == 5)
+                    fail(load, "It couldn't be read. Try again later.");
+            } catch (const Failure &failure) {
+                if (!isWithin && isMarked(from, load.first()))
+                    continue; // it has arrived just in time
+                const auto *reason = dynamic_cast<const GLibFailure *>(&failure);
+                const bool isRefused = reason && (reason->domain == CAMEL_ERROR || reason->domain == CAMEL_FOLDER_ERROR);
+                fail(load, failure.message() + (isRefused || isWithin ? "" : doubt));
+                if (!isRefused)
+                    throw;
+            }
+        }
+    } catch (const Failure &failure) {
+        fail(numbers.mid(begun), failure.message());
+    }
+    return troubles;
+}
+
+// Takes those of the letters out of their mailbox that are marked because they have arrived elsewhere. Says whether its server knows of
+// them by now.
+bool EvolutionMail::takeOut(const Folder &folder, const QStringList &numbers, const QString &account, bool isTrash) const
+{
+    return work_.finishing([&](const GLibWork &work) {
+        bool isTold = false;
+        try {
+            synchronize(folder, account, false, work);
+            isTold = true;
+            // Tidying up would take with them what others have marked, also since the work began.
+            refresh(folder, account, work);
+            const auto marked = std::ranges::count_if(numbers, [&](const QString &number) { return isMarked(folder, number); });
+            if (marked > 0 && marked == camel_folder_get_deleted_message_count(folder.get()) && !isTrash)
+                synchronize(folder, account, true, work);
+        } catch (const Failure &) {
+            camel_folder_summary_save(camel_folder_get_folder_summary(folder.get()), nullptr); // `folder` tells it later
+        }
+        return isTold;
+    });
+}
+
+MailStore::Troubles EvolutionMail::move(
     const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to, const QString &toMailbox)
 {
     if (account.id == to.id && mailbox == toMailbox)
         throw Failure("It is in " + mailbox + " already.");
     const Folder from = folder(account, mailbox), target = folder(to, toMailbox, false);
-    QStringList there = numbers;
-    const QStringList missing = ::missing(from, there);
-    if (there.isEmpty())
-        return missing;
-    const bool hasOthers = camel_folder_get_deleted_message_count(from.get()) > 0;
-    const std::shared_ptr<GPtrArray> moved(g_ptr_array_new_with_free_func(g_free), g_ptr_array_unref);
-    for (const QString &number : there)
-        g_ptr_array_add(moved.get(), g_strdup(number.toUtf8().constData()));
-    const auto transfer = [&] {
-        must(account.name, [&](auto *cancellable, auto **error) {
-            return camel_folder_transfer_messages_to_sync(from.get(), moved.get(), target.get(), true, nullptr, cancellable, error);
-        });
-    };
-    if (account.id == to.id)
-        transfer(); // the server does it
-    else
-        withStack(mostStack, transfer);
-    // Where the server can't move, the old ones are only marked as deleted. Tidying up would take with them what others have marked.
     const bool isTrash = mailbox == trash(account);
-    must(account.name, [&](auto *cancellable, auto **error) {
-        return camel_folder_synchronize_sync(from.get(), !hasOthers && !isTrash, cancellable, error);
-    });
-    return missing;
+    const QString sign = signOf(from);
+    QStringList there = numbers;
+    Troubles troubles = missing(from, there);
+    if (there.isEmpty())
+        return troubles;
+    Troubles failed;
+    const auto transfer = [&] { failed = this->transfer(account, from, there, to, target); };
+    try {
+        account.id == to.id ? transfer() : withStack(mostStack, transfer);
+    } catch (const Cancelled &) {
+        takeOut(from, there, account.name, isTrash);
+        throw;
+    }
+    const bool isTold = takeOut(from, there, account.name, isTrash);
+    for (const QString &number : there) {
+        if (!failed.contains(number)) {
+            if (!isTold && isMarked(from, number))
+                troubles.insert(
+                    number + sign, "it has arrived, but its old copy stays until the mail server of " + account.name + " answers again.");
+        } else if (account.id != to.id || !isGone(from, number)) { // else the server has moved it all the same
+            troubles.insert(number + sign, failed.value(number));
+        }
+    }
+    return troubles;
 }
 
-QStringList EvolutionMail::mark(
+MailStore::Troubles EvolutionMail::mark(
     const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read, std::optional<bool> flagged)
 {
     const Folder folder = this->folder(account, mailbox);
     QStringList there = numbers;
-    const QStringList missing = ::missing(folder, there);
+    const Troubles missing = ::missing(folder, there);
     const guint32 mask = bool(read) * CAMEL_MESSAGE_SEEN | bool(flagged) * CAMEL_MESSAGE_FLAGGED;
     const guint32 set = (read == true) * CAMEL_MESSAGE_SEEN | (flagged == true) * CAMEL_MESSAGE_FLAGGED;
     QHash<QString, guint32> before;
@@ -1009,11 +1143,15 @@ QString EvolutionMail::send(const NewLetter &letter)
     camel_mime_part_set_encoding(CAMEL_MIME_PART(message.get()), CAMEL_TRANSFER_ENCODING_QUOTEDPRINTABLE);
 
     auto *submission = static_cast<ESourceMailSubmission *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_SUBMISSION));
-    const auto service = post_.service(taken(e_source_mail_submission_dup_transport_uid(submission)), E_SOURCE_EXTENSION_MAIL_TRANSPORT,
-        CAMEL_PROVIDER_TRANSPORT, sources_);
+    const QString transport = taken(e_source_mail_submission_dup_transport_uid(submission));
+    std::shared_ptr<void> turn = post_.turn(transport, work_);
+    const auto service = post_.service(transport, E_SOURCE_EXTENSION_MAIL_TRANSPORT, CAMEL_PROVIDER_TRANSPORT, sources_);
     must(own, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
     gboolean isKept = false, isSent = false;
-    const auto leave = [&] { camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr); };
+    const auto leave = [&] {
+        camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr);
+        turn.reset();
+    };
     try {
         must(own, [&](auto *cancellable, auto **error) {
             isSent = camel_transport_send_to_sync(CAMEL_TRANSPORT(service.get()), message.get(), CAMEL_ADDRESS(from.get()),

@@ -26,10 +26,10 @@ struct Place {
     QString number;
 };
 
-// The accounts of one call.
+// The accounts of one call. No two have the same name.
 class Mail {
 public:
-    Mail() : store_(MailStore::open()), accounts_(store_->accounts())
+    Mail() : store_(MailStore::open()), accounts_(toldApart(store_->accounts()))
     {
         if (accounts_.isEmpty())
             throw Failure("There's no mail account on this " MACHINE
@@ -48,10 +48,26 @@ public:
     Found mailbox(const std::optional<QString> &account, const QString &path) const;
 
 private:
+    static QList<MailAccount> toldApart(QList<MailAccount> accounts);
+
     const std::shared_ptr<MailStore> store_;
     const QList<MailAccount> accounts_;
 };
 
+}
+
+// By what doesn't depend on their order: the same letter has to have the same ID in each call.
+QList<MailAccount> Mail::toldApart(QList<MailAccount> accounts)
+{
+    for (const bool byAddress : {true, false}) {
+        QHash<QString, int> counts;
+        for (const MailAccount &account : accounts)
+            ++counts[account.name.toLower()];
+        for (MailAccount &account : accounts)
+            if (counts.value(account.name.toLower()) > 1)
+                account.name += " (" + (byAddress && !account.address.isEmpty() ? account.address : account.id) + ')';
+    }
+    return accounts;
 }
 
 MailAccount Mail::account(const QString &name) const
@@ -290,8 +306,8 @@ static ConnectorResult changed(
     }
     for (const auto &[place, numbers] : together.asKeyValueRange()) {
         throwIfCancelled();
-        QStringList missing;
-        const QString trouble = troubleWith([&] { missing = action(mail.account(place.first), place.second, numbers); });
+        MailStore::Troubles single;
+        const QString trouble = troubleWith([&] { single = action(mail.account(place.first), place.second, numbers); });
         for (const QString &id : ids) {
             if (troubles.contains(id))
                 continue;
@@ -300,8 +316,8 @@ static ConnectorResult changed(
                 continue;
             if (!trouble.isEmpty())
                 troubles.insert(id, trouble);
-            else if (missing.contains(own.number))
-                troubles.insert(id, "there's no such message any more.");
+            else if (single.contains(own.number))
+                troubles.insert(id, single.value(own.number));
         }
     }
     throwIfCancelled();

@@ -3,6 +3,7 @@
 #include "Platform/Wording.h"
 
 #include <QDateTime>
+#include <QHash>
 #include <QList>
 #include <QStringList>
 #include <memory>
@@ -12,6 +13,7 @@
 struct MailAccount {
     QString id;
     QString name;
+    QString address; // that it writes from
     QString kind; // "imap"
     bool isEnabled = true;
 };
@@ -70,10 +72,11 @@ public:
     virtual Letters letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query) = 0;
     virtual Letter letter(const MailAccount &account, const QString &mailbox, const QString &number) = 0;
 
-    // These give back the numbers that no letter there has. All others are where they should be when it returns.
-    virtual QStringList move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
+    // Why letters aren't as they should be, by number. All others are when these return.
+    using Troubles = QHash<QString, QString>;
+    virtual Troubles move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
         const QString &toMailbox) = 0;
-    virtual QStringList mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
+    virtual Troubles mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
         std::optional<bool> flagged) = 0;
 
     virtual std::optional<QString> trash(const MailAccount &account) = 0; // the mailbox that really is it
