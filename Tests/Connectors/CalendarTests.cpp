@@ -75,6 +75,31 @@ TEST_F(Calendars, HandOverWhatMovesToAnother)
     });
 }
 
+// A flight as Outlook writes it: it ends in another time zone, and each goes by a name of Outlook's own.
+TEST_F(Calendars, HandOverInvitationsAsTheyAre)
+{
+    withDesktop([] {
+        const QString sources = qEnvironmentVariable("XDG_CONFIG_HOME") + "/evolution/sources",
+                      folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+        QDir().mkpath(sources);
+        QDir().mkpath(folder);
+        Files::write(sources + "/work.source",
+            "[Data Source]\nDisplayName=Work\nEnabled=true\nParent=local-stub\n\n[Calendar]\nBackendName=local\nSelected=true\n");
+        const auto zone = [](const QByteArray &name, const QByteArray &offset) {
+            return "BEGIN:VTIMEZONE\nTZID:" + name + "\nBEGIN:STANDARD\nDTSTART:16010101T000000\nTZOFFSETFROM:" + offset +
+                "\nTZOFFSETTO:" + offset + "\nEND:STANDARD\nEND:VTIMEZONE\n";
+        };
+        Files::write(folder + "/calendar.ics",
+            "BEGIN:VCALENDAR\nPRODID:x\nVERSION:2.0\n" + zone("W. Europe Standard Time", "+0100") + zone("Eastern Standard Time", "-0500") +
+                "BEGIN:VEVENT\nUID:flight\nDTSTART;TZID=W. Europe Standard Time:20261110T100000\n"
+                "DTEND;TZID=Eastern Standard Time:20261110T130000\nORGANIZER:mailto:them@example.com\nATTENDEE:mailto:me@example.com\n"
+                "END:VEVENT\nEND:VCALENDAR\n");
+        const QString moved = call("update_event", {{"id", "system-calendar/flight"}, {"calendar", "work"}}).text;
+        EXPECT_EQ(line(moved, "when"), "Tue, Nov 10, 2026, 09:00 – 18:00");
+        EXPECT_EQ(idIn(moved), "work/flight@2026-11-10T09:00:00Z"); // by which its organizer can still change it
+    });
+}
+
 // The server of one takes the connection, and then says nothing.
 TEST_F(Calendars, DontWaitForOneThatHangs)
 {
@@ -296,6 +321,49 @@ END:VCALENDAR
         EXPECT_EQ(times("2026-01-01", "2026-01-31"), "01-10T10:00");
         EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-10T10:00:00Z"}}).summary, "Deleted");
     });
+}
+
+// Where the new start is another day in only one of the two time zones, the user's and the event's own.
+TEST_F(Calendars, KeepTheDaysOfWhatRepeatsElsewhere)
+{
+    const struct {
+        const char *user;
+        QByteArray event;
+        const char *start;
+        const char *moved;
+        QStringList expected;
+    } cases[]{
+        {"America/Los_Angeles",
+            "DTSTART;TZID=Europe/London:20261105T170000\nRRULE:FREQ=WEEKLY;BYDAY=TH;UNTIL=20261210T170000Z\n"
+            "EXDATE;TZID=Europe/London:20261126T170000",
+            "2026-11-12T09:00", "2026-11-12T16:30",
+            {"Thu, Nov 5, 09:00", "Thu, Nov 12, 16:30", "Thu, Nov 19, 16:30", "Thu, Dec 3, 16:30", "Thu, Dec 10, 16:30"}},
+        {"Europe/Berlin", "DTSTART;TZID=America/New_York:20261109T170000\nRRULE:FREQ=WEEKLY;COUNT=4;BYDAY=MO", "2026-11-16T23:00",
+            "2026-11-17T01:00", {"Mon, Nov 9, 23:00", "Tue, Nov 17, 01:00", "Tue, Nov 24, 01:00", "Tue, Dec 1, 01:00"}},
+        {"America/Los_Angeles", "DTSTART:20261115T020000Z\nRRULE:FREQ=MONTHLY;COUNT=3;BYMONTHDAY=15", "2026-11-14T18:00",
+            "2026-11-14T15:00", {"Sat, Nov 14, 15:00", "Mon, Dec 14, 15:00", "Thu, Jan 14, 15:00"}},
+        // By a week, in which the clocks change only there.
+        {"America/Los_Angeles", "DTSTART;TZID=Europe/London:20261022T170000\nRRULE:FREQ=WEEKLY;COUNT=4\nEXDATE:20261105T170000Z",
+            "2026-10-22T09:00", "2026-10-29T10:00", {"Thu, Oct 29, 10:00", "Thu, Nov 5, 09:00", "Thu, Nov 19, 09:00"}},
+    };
+    for (const auto &each : cases) {
+        withDesktop([&] {
+            qputenv("TZ", each.user);
+            tzset();
+            const QString folder = qEnvironmentVariable("XDG_DATA_HOME") + "/evolution/calendar/system";
+            QDir().mkpath(folder);
+            Files::write(folder + "/calendar.ics",
+                "BEGIN:VCALENDAR\nPRODID:x\nVERSION:2.0\nBEGIN:VEVENT\nUID:call\n" + each.event + "\nEND:VEVENT\nEND:VCALENDAR\n");
+            const QString day = QString(each.start).left(10);
+            const QString id = idIn(call("list_events", {{"start", day}, {"end", day}}).text);
+            call("update_event", {{"id", id}, {"start", each.moved}, {"and_following", true}});
+            QStringList times;
+            const QString text = call("list_events", {{"start", "2026-10-01"}, {"end", "2027-01-31"}}).text;
+            for (auto found = QRegularExpression("when: (.*) –").globalMatch(text); found.hasNext();)
+                times.append(found.next().captured(1).remove(QRegularExpression(", 202[67]")));
+            EXPECT_EQ(times, each.expected) << each.event.constData();
+        });
+    }
 }
 
 TEST_F(Calendars, KeepReminders)

@@ -129,9 +129,33 @@ void CalendarComponents::setText(ICalComponent *component, ICalPropertyKind kind
                                                  : i_cal_property_new_url(bytes.constData()));
 }
 
-QDateTime CalendarComponents::moved(const QDateTime &time, const QDateTime &from, const QDateTime &to)
+// What a clock on the wall shows there. It is never put forward or back itself.
+static QDateTime clockAt(const QDateTime &moment, const Form &form)
 {
-    return QDateTime(time.date().addDays(from.date().daysTo(to.date())), time.time()).addSecs(from.time().secsTo(to.time()));
+    const Time time = written(moment, form);
+    const QTime hour = form.isDay
+        ? QTime(0, 0)
+        : QTime(i_cal_time_get_hour(time.get()), i_cal_time_get_minute(time.get()), i_cal_time_get_second(time.get()));
+    return QDateTime(dateOf(time.get()), hour, Qt::UTC);
+}
+
+static QDateTime momentAt(const QDateTime &clock, const Form &form)
+{
+    const Time time = held(i_cal_time_new_null_time());
+    i_cal_time_set_date(time.get(), clock.date().year(), clock.date().month(), clock.date().day());
+    i_cal_time_set_time(time.get(), clock.time().hour(), clock.time().minute(), clock.time().second());
+    return momentOf(time.get(), form);
+}
+
+Shift::Shift(const QDateTime &from, const Form &was, const QDateTime &to, const Form &is) :
+    was(was), is(is), before(clockAt(from, was).date()), after(clockAt(to, is).date()),
+    seconds_(clockAt(from, was).secsTo(clockAt(to, is))), isStill_(from == to && seconds_ == 0 && was.isDay == is.isDay)
+{
+}
+
+QDateTime Shift::operator()(const QDateTime &time) const
+{
+    return momentAt(clockAt(time, was).addSecs(seconds_), is);
 }
 
 // Which of its month's Tuesdays a Tuesday is: the first is 1, the last -1.
@@ -150,24 +174,21 @@ static QString movedWeekDay(const QString &name, const QDate &from, const QDate 
     return (place && place == placeInMonth(from, place < 0) ? QString::number(placeInMonth(to, place < 0)) : name.chopped(2)) + day;
 }
 
-// The last time of a rule, as it is written there.
-static QString movedEnd(const QRegularExpressionMatch &end, const QDateTime &from, const QDateTime &to, bool isAllDay)
+// The last time of a rule, in the way that goes with its new start. Without a time it is the whole day.
+QString Shift::movedEnd(const QDate &day, const std::optional<QTime> &time, bool isUTC) const
 {
-    const QDate day = QDate::fromString(end.captured(1), "yyyyMMdd");
-    const bool hasTime = !end.captured(2).isEmpty(), isFloating = hasTime && end.captured(3).isEmpty();
-    QDateTime last(
-        day, hasTime ? QTime::fromString(end.captured(2), "HHmmss") : QTime(23, 59, 59), isFloating || !hasTime ? Qt::LocalTime : Qt::UTC);
-    last = hasTime ? moved(last.toLocalTime(), from, to) : last.addDays(from.date().daysTo(to.date()));
-    return isAllDay ? last.toString("yyyyMMdd") : isFloating ? last.toString("yyyyMMddTHHmmss") : last.toUTC().toString("yyyyMMddTHHmmssZ");
+    const QDateTime last(day, time.value_or(QTime(23, 59, 59)), Qt::UTC), end = (isUTC ? clockAt(last, was) : last).addSecs(seconds_);
+    return is.isDay ? end.toString("yyyyMMdd")
+        : is.zone   ? momentAt(end, is).toUTC().toString("yyyyMMddTHHmmssZ")
+                    : end.toString("yyyyMMddTHHmmss");
 }
 
-void CalendarComponents::moveRules(ICalComponent *component, const QDateTime &from, const QDateTime &to, bool isAllDay)
+void Shift::moveRules(ICalComponent *component) const
 {
     static const QRegularExpression weekDays("BYDAY=([-+0-9A-Z,]+)"), monthDay("BYMONTHDAY=(\\d+)(?![\\d,])"),
         month("BYMONTH=(\\d+)(?![\\d,])"), place("BYSETPOS=(-?\\d+)(?![\\d,])"), end("UNTIL=(\\d{8})(?:T(\\d{6})(Z?))?");
-    if (from == to)
+    if (isStill_)
         return;
-    const QDate before = from.date(), after = to.date();
     changeRules(component, [&](QString &rule) {
         const auto replace = [&](const QRegularExpressionMatch &match, const QString &text) {
             rule.replace(match.capturedStart(1), match.capturedEnd() - match.capturedStart(1), text);
@@ -184,6 +205,9 @@ void CalendarComponents::moveRules(ICalComponent *component, const QDateTime &fr
             if (const auto match = pattern.match(rule); match.hasMatch() && match.captured(1).toInt() == old)
                 replace(match, QString::number(now));
         if (const auto match = end.match(rule); match.hasMatch())
-            replace(match, movedEnd(match, from, to, isAllDay));
+            replace(match,
+                movedEnd(QDate::fromString(match.captured(1), "yyyyMMdd"),
+                    match.captured(2).isEmpty() ? std::nullopt : std::optional(QTime::fromString(match.captured(2), "HHmmss")),
+                    !match.captured(3).isEmpty()));
     });
 }

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <functional>
+#include <optional>
 #define LIBICAL_GLIB_UNSTABLE_API 1
 #include <libecal/libecal.h>
 
@@ -38,9 +39,27 @@ void setTime(ICalComponent *component, ICalPropertyKind kind, const QDateTime &m
 void changeRules(ICalComponent *component, const std::function<void(QString &rule)> &change);
 void setText(ICalComponent *component, ICalPropertyKind kind, const std::optional<QString> &text);
 
-// The same way on from a time as leads from one start to another, by the clock on the wall.
-QDateTime moved(const QDateTime &time, const QDateTime &from, const QDateTime &to);
-// What repeats goes on doing so from its new start: on the days that go with it, and as often as before.
-void moveRules(ICalComponent *component, const QDateTime &from, const QDateTime &to, bool isAllDay);
+// The way from one start of what repeats to another, by the clock in the time zone in which each is written: its rules mean the days there,
+// wherever the user is.
+class Shift {
+public:
+    Shift(const QDateTime &from, const Form &was, const QDateTime &to, const Form &is);
 
+    // The same way on from another of its times.
+    QDateTime operator()(const QDateTime &time) const;
+
+    // It goes on repeating from its new start: on the days that go with it, and as often as before.
+    void moveRules(ICalComponent *component) const;
+
+    const Form was;
+    const Form is;
+    const QDate before;
+    const QDate after;
+
+private:
+    QString movedEnd(const QDate &day, const std::optional<QTime> &time, bool isUTC) const;
+
+    const qint64 seconds_;
+    const bool isStill_;
+};
 }

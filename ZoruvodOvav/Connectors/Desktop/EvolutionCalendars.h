@@ -50,12 +50,13 @@ private:
 
     void apply(const CalendarChange &change, const Component &component, const Client &client, const Client &target);
     void applyTimes(const CalendarSpan &span, const Component &component, const Client &client, const Client &target);
-    void moveDates(
-        ICalComponent *component, const QDateTime &from, const QDateTime &to, bool wasAllDay, const Form &form, const Client &client) const;
+    void moveDates(ICalComponent *component, const CalendarComponents::Shift &shift, const Client &client) const;
     void applyDue(const CalendarChange::Due &due, const Component &component, const Client &client, const Client &target);
     Form knownZone(Form form, const Client &target);
+    void knownZones(ICalComponent *component, const Client &client, const Client &target);
 
     QString create(const Component &component, const Client &client);
+    QString handOver(const CalendarEntry &entry, bool isWhole, const Component &component, const Client &client);
     void modify(const Component &component, ECalObjModType how, const Client &client);
     void erase(const QString &uid, const QString &occurrence, ECalObjModType how, const Client &client);
     void changeOne(const CalendarEntry &entry, const CalendarChange &change, CalendarEntry &changed);

@@ -16,36 +16,40 @@ Form EvolutionCalendars::knownZone(Form form, const Client &target)
     return form;
 }
 
+// Those of an entry that comes from another one. Each of its times may have its own.
+void EvolutionCalendars::knownZones(ICalComponent *component, const Client &client, const Client &target)
+{
+    for (const Property &property : properties(component, I_CAL_ANY_PROPERTY))
+        if (!parameter(property, I_CAL_TZID_PARAMETER).isEmpty())
+            knownZone(formOf(property, client), target);
+}
+
 // What was left out of a repeating event moves along, or it would come back.
-void EvolutionCalendars::moveDates(
-    ICalComponent *component, const QDateTime &from, const QDateTime &to, bool wasAllDay, const Form &form, const Client &client) const
+void EvolutionCalendars::moveDates(ICalComponent *component, const Shift &shift, const Client &client) const
 {
     for (const ICalPropertyKind kind : {I_CAL_RDATE_PROPERTY, I_CAL_EXDATE_PROPERTY})
         for (const Property &property : properties(component, kind)) {
             const std::optional<QDateTime> date = momentIn(property, client);
             if (!date)
                 continue;
-            const bool isWholeDay = !wasAllDay && formOf(property, client).isDay;
+            const bool isWholeDay = !shift.was.isDay && formOf(property, client).isDay;
             i_cal_component_remove_property(component, property.get());
             if (isWholeDay)
-                addTime(component, kind, date->addDays(from.date().daysTo(to.date())), {.isDay = true});
+                addTime(component, kind, date->addDays(shift.before.daysTo(shift.after)), {.isDay = true});
             else
-                addTime(component, kind, moved(*date, from, to), form);
+                addTime(component, kind, shift(*date), shift.is);
         }
 }
 
 void EvolutionCalendars::applyTimes(const CalendarSpan &span, const Component &component, const Client &client, const Client &target)
 {
-    Form form{.zone = ownZone()};
-    const std::optional<QDateTime> old = moment(component.get(), I_CAL_DTSTART_PROPERTY, client, &form);
-    const bool wasAllDay = form.isDay;
-    if (old && wasAllDay)
-        form = {.zone = ownZone()};
-    form.isDay = span.isAllDay;
-    knownZone(form, target);
+    Form was{.zone = ownZone()};
+    const std::optional<QDateTime> old = moment(component.get(), I_CAL_DTSTART_PROPERTY, client, &was);
+    const Form form = knownZone({.isDay = span.isAllDay, .zone = was.isDay ? ownZone() : was.zone}, target);
     if (old) {
-        moveRules(component.get(), *old, span.start, span.isAllDay);
-        moveDates(component.get(), *old, span.start, wasAllDay, form, client);
+        const Shift shift(*old, was, span.start, form);
+        shift.moveRules(component.get());
+        moveDates(component.get(), shift, client);
     }
     removeAll(component.get(), {I_CAL_DURATION_PROPERTY});
     setTime(component.get(), I_CAL_DTSTART_PROPERTY, span.start, form);
@@ -56,7 +60,8 @@ void EvolutionCalendars::applyDue(const CalendarChange::Due &due, const Componen
 {
     const auto wrapped = held(e_cal_component_new_from_icalcomponent(i_cal_component_clone(component.get())));
     e_cal_component_remove_all_alarms(wrapped.get());
-    const std::optional<QDateTime> old = moment(component.get(), I_CAL_DUE_PROPERTY, client),
+    Form was;
+    const std::optional<QDateTime> old = moment(component.get(), I_CAL_DUE_PROPERTY, client, &was),
                                    start = moment(component.get(), I_CAL_DTSTART_PROPERTY, client);
     ICalComponent *task = e_cal_component_get_icalcomponent(wrapped.get());
     removeAll(task, {I_CAL_DUE_PROPERTY, I_CAL_DURATION_PROPERTY});
@@ -65,7 +70,7 @@ void EvolutionCalendars::applyDue(const CalendarChange::Due &due, const Componen
         if (start) // it begins as long before as it did
             setTime(task, I_CAL_DTSTART_PROPERTY, due.at->addSecs(old ? std::min<qint64>(0, old->secsTo(*start)) : 0), form);
         if (old)
-            moveRules(task, *old, *due.at, !due.hasTime);
+            Shift(*old, was, *due.at, form).moveRules(task);
         setTime(task, I_CAL_DUE_PROPERTY, *due.at, form);
         if (due.hasTime) {
             // It goes by the due time, and so along with it to the next date.
@@ -135,6 +140,22 @@ QString EvolutionCalendars::create(const Component &component, const Client &cli
         return e_cal_client_create_object_sync(client.get(), component.get(), E_CAL_OPERATION_FLAG_NONE, &uid, cancellable, error);
     });
     return taken(uid);
+}
+
+// What comes from another calendar keeps its UID, by which its organizer changes and cancels it. But for one of several, where the UID is
+// taken, and for what the user has invited others to: their calendars hear that the old one is cancelled.
+QString EvolutionCalendars::handOver(const CalendarEntry &entry, bool isWhole, const Component &component, const Client &client)
+{
+    if (isWhole && (entry.isOthers || entry.people.isEmpty())) {
+        try {
+            return create(component, client);
+        } catch (const GLibFailure &failure) {
+            if (failure.domain != E_CAL_CLIENT_ERROR && failure.domain != E_CLIENT_ERROR)
+                throw;
+        }
+    }
+    i_cal_component_set_uid(component.get(), taken(e_util_generate_uid()).toUtf8().constData());
+    return create(component, client);
 }
 
 void EvolutionCalendars::modify(const Component &component, ECalObjModType how, const Client &client)
@@ -303,11 +324,8 @@ void EvolutionCalendars::changeOne(const CalendarEntry &entry, const CalendarCha
 
     // It goes only when it has arrived.
     removeAll(component.get(), {I_CAL_RECURRENCEID_PROPERTY});
-    i_cal_component_set_uid(component.get(), taken(e_util_generate_uid()).toUtf8().constData());
-    for (const ICalPropertyKind kind : {I_CAL_DTSTART_PROPERTY, I_CAL_DUE_PROPERTY})
-        for (const Property &property : properties(component.get(), kind))
-            knownZone(formOf(property, from), to);
-    const QString arrived = create(component, to);
+    knownZones(component.get(), from, to);
+    const QString arrived = handOver(entry, !isOne, component, to);
     changed.id = changed.list.id + '/' + arrived;
     try {
         if (isOne)
@@ -374,21 +392,21 @@ void EvolutionCalendars::changeFollowing(const CalendarEntry &entry, const Calen
         return;
     }
 
-    Form form;
+    Form was, form;
+    moment(master.get(), I_CAL_DTSTART_PROPERTY, from, &was);
     moment(later.get(), I_CAL_DTSTART_PROPERTY, from, &form);
-    knownZone(form, to);
-    i_cal_component_set_uid(later.get(), taken(e_util_generate_uid()).toUtf8().constData());
-    const QString after = create(later, to);
+    knownZones(later.get(), from, to);
+    const QString after = handOver(entry, isWhole && from != to, later, to);
     changed.id = changed.list.id + '/' + after;
     try {
         for (const Component &one : ones) {
             i_cal_component_set_uid(one.get(), after.toUtf8().constData());
             apply(texts, one, from, to);
+            knownZones(one.get(), from, to);
             if (change.span) {
-                // Its place in the new order: as many days later as the whole has moved, at the new time.
-                const qint64 days = entry.occurrence->date().daysTo(change.span->start.date());
-                const QDate day = moment(one.get(), I_CAL_RECURRENCEID_PROPERTY, from)->date().addDays(days);
-                const QDateTime start = form.isDay ? day.startOfDay() : QDateTime(day, change.span->start.time());
+                // Its place in the new order.
+                const Shift shift(*entry.occurrence, was, change.span->start, form);
+                const QDateTime start = shift(moment(one.get(), I_CAL_RECURRENCEID_PROPERTY, from).value());
                 setTime(one.get(), I_CAL_RECURRENCEID_PROPERTY, start, form);
                 setTime(one.get(), I_CAL_DTSTART_PROPERTY, start, form);
                 setTime(one.get(), I_CAL_DTEND_PROPERTY,
