@@ -158,6 +158,25 @@ TEST_F(JSONRPCProcessTest, TellsWhyThereIsNoAnswer)
     EXPECT_EQ(failure([&] { server.request("x", Json::object(), 1s); }), "It stopped (exit status 1): Nothing works.");
 }
 
+TEST_F(JSONRPCProcessTest, FailsOnlyTheCallWhoseAnswerIsTooLarge)
+{
+    write("large.py", R"(
+import json, sys
+ids = {call["method"]: call["id"] for call in (json.loads(sys.stdin.readline()) for _ in range(2))}
+print(sys.argv[1].replace("ID", str(ids["large"])).replace("DATA", "x" * 20_100_000))
+print(json.dumps({"id": ids["small"], "result": {"done": True}}), flush=True)
+sys.stdin.read()
+)");
+    for (const QString line : {R"({"jsonrpc": "2.0", "id": ID, "result": {"id": 2, "data": "DATA"}})",
+             R"({"result":{"data":"DATA","id":2},"jsonrpc":"2.0","id":ID})"}) {
+        JSONRPCProcess server;
+        server.start("python3 " + place + "/large.py '" + line + "'", {}, place);
+        Task large([&] { return failure([&] { server.request("large", Json::object(), 20s); }); });
+        EXPECT_EQ(server.request("small", Json::object(), 20s), Json({{"done", true}}));
+        EXPECT_EQ(large.get(), "The answer is too large (over 20 MB).");
+    }
+}
+
 // What it has started still holds its output.
 TEST_F(JSONRPCProcessTest, NoticesItsEndWhateverItLeavesBehind)
 {

@@ -286,6 +286,20 @@ TEST_F(MCPToolsTest, StartAServerWhenTheUserAllowsIt)
     });
 }
 
+TEST_F(MCPToolsTest, FindAServerThatWasListedMeanwhile)
+{
+    here([&] {
+        Agent agent;
+        EXPECT_TRUE(agent.use().text.startsWith("There's no connector named tracker here."));
+        list({{"tracker", entry({{"url", "http://example.org"}})}});
+        EXPECT_FALSE(agent.use().succeeded);
+        list({{"tracker", entry()}});
+        EXPECT_EQ(agent.use().summary, "2 tools");
+        agent.context.agent.connectors = QStringList{"mail"}; // the user lets it have no other
+        EXPECT_TRUE(agent.use().text.startsWith("There's no connector named tracker here."));
+    });
+}
+
 TEST_F(MCPToolsTest, LeaveTheFirstStartToTheUserAlone)
 {
     list({{"tracker", entry()}});

@@ -53,7 +53,7 @@ std::optional<Connector> Connectors::named(const QString &name, const ToolContex
     const std::optional<Connector> fresh = called(name, available(context.agent, context.project, Workspaces::current()));
     if (given)
         return fresh ? fresh : given;
-    return MCP::isMade(name) ? fresh : std::nullopt;
+    return fresh && fresh->kind == Connector::Kind::MCP ? fresh : std::nullopt; // listed since the session began
 }
 
 const ConnectorTool *Connectors::tool(const QString &name, const Connector &connector)

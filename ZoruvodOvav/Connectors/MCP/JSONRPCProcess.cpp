@@ -20,6 +20,7 @@ using namespace std::chrono_literals;
 using Stream = ChildProgram::Stream;
 
 constexpr qsizetype mostErrors = 2000;
+constexpr qsizetype mostOfEnds = 200; // of a line that is too long
 
 struct JSONRPCProcess::Run {
     std::stop_source stop;
@@ -28,7 +29,13 @@ struct JSONRPCProcess::Run {
 
     // Used by the thread that reads.
     QByteArray line; // the beginning of one
-    bool isCutting = false; // the rest of a line that was too long is passed over
+    struct LongLine { // only its ends are kept
+        QByteArray start;
+        QByteArray end;
+        qsizetype size;
+        bool hasFailed = false;
+    };
+    std::optional<LongLine> tooLong; // as long as it goes on
     QString errors; // the end of what it wrote there
     QStringDecoder errorDecoder{QStringDecoder::Utf8}; // keeps a letter's first bytes for the next piece
 
@@ -54,6 +61,7 @@ struct JSONRPCProcess::Run {
     void followToEnd();
     void take(Stream stream, QByteArrayView bytes);
     void takeOutput(QByteArrayView bytes);
+    void passOver(QByteArrayView bytes, bool isLast);
     void received(const QByteArray &line);
     void answer(const QString &method, const Json &id);
 };
@@ -160,23 +168,53 @@ void JSONRPCProcess::Run::take(Stream stream, QByteArrayView bytes)
 
 void JSONRPCProcess::Run::takeOutput(QByteArrayView bytes)
 {
-    if (isCutting) {
+    if (tooLong) {
         const qsizetype end = bytes.indexOf('\n');
+        passOver(bytes.first(end < 0 ? bytes.size() : end), end >= 0);
         if (end < 0)
             return;
         bytes = bytes.sliced(end + 1);
-        isCutting = false;
+        tooLong.reset();
     }
     const qsizetype known = line.size();
     addPiece(line, bytes);
     JSONRPC::takeLines(line, known, [this](const QByteArray &line) { received(line); });
     if (line.size() <= JSONRPC::mostBytes)
         return;
-    line.clear();
-    isCutting = true;
+    tooLong = {.start = line.first(mostOfEnds), .end = {}, .size = 0};
+    passOver(std::exchange(line, {}), false);
+}
+
+// Whether a line is an answer, and whose: servers write its ID before the result or behind it.
+static bool isAnswer(const QByteArray &start)
+{
+    static const QRegularExpression method(R"(^\s*\{[^{]*"method"\s*:)");
+    return !method.match(QString::fromLatin1(start)).hasMatch();
+}
+
+static std::optional<qint64> answeredBy(const QByteArray &start, const QByteArray &end)
+{
+    static const QRegularExpression first(R"(^\s*\{\s*(?:"jsonrpc"\s*:\s*"2.0"\s*,\s*)?"id"\s*:\s*(\d+)\s*,)"),
+        last(R"(,\s*"id"\s*:\s*(\d+)\s*(?:,\s*"jsonrpc"\s*:\s*"2.0"\s*)?\}\s*$)");
+    for (const auto &[pattern, text] : {std::pair(&first, &start), {&last, &end}})
+        if (const auto match = pattern->match(QString::fromLatin1(*text)); match.hasMatch())
+            return match.captured(1).toLongLong();
+    return {};
+}
+
+// Whoever waits for the line learns that it is too large. Everybody does when that isn't known, or when the line has no end.
+void JSONRPCProcess::Run::passOver(QByteArrayView bytes, bool isLast)
+{
+    LongLine &passed = *tooLong;
+    passed.end = (passed.end + bytes.last(std::min(bytes.size(), mostOfEnds)).toByteArray()).right(mostOfEnds);
+    passed.size += bytes.size();
+    if (passed.hasFailed || (!isLast && passed.size < 2 * JSONRPC::mostBytes) || !isAnswer(passed.start))
+        return;
+    passed.hasFailed = true;
+    const std::optional<qint64> answered = answeredBy(passed.start, isLast ? passed.end : QByteArray());
     const std::lock_guard lock(mutex);
-    for (auto &[id, waiting] : waiting) // whose answer it is stands somewhere in it
-        waiting.isTooLarge = true;
+    for (auto &[id, waiting] : waiting)
+        waiting.isTooLarge |= !answered || id == *answered;
     changed.notify_all();
 }
 

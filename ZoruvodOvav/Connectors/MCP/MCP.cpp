@@ -208,13 +208,6 @@ QList<Connector> MCP::connectors()
     return connectors;
 }
 
-bool MCP::isMade(const QString &name)
-{
-    const QList<MCPServerSettings> servers = load().servers;
-    const auto found = std::ranges::find(servers, name, &MCPServerSettings::name);
-    return found != servers.end() && !found->creation.isEmpty();
-}
-
 static PermissionRequest requestFor(const MCPServerSettings &settings)
 {
     const QString subject = settings.name + ": " + settings.location(), name = "“" + settings.name + "”";

@@ -22,7 +22,6 @@ std::optional<QString> fault(const QString &name); // only that sentence; nothin
 
 // For agents: those that run with their tools, and the others without `call`.
 QList<Connector> connectors();
-bool isMade(const QString &name); // with a creation
 
 // What the user is asked before an agent has a server started. Nothing while it runs, and when its entry can't be used.
 std::optional<PermissionRequest> startRequest(const QString &name);
