@@ -1,4 +1,5 @@
 #include "Chat/Cards/PendingQuestion.h"
+#include "Hurry.h"
 #include "Records/Person.h"
 #include "Screen.h"
 #include "WorkTools/OrganizeTool.h"
@@ -28,7 +29,6 @@ struct Card {
     }
 
     // Whether a press still belongs to a double click, however long this machine takes for it.
-    static void hurry(bool isHurried) { QGuiApplication::styleHints()->setMouseDoubleClickInterval(isHurried ? 60000 : 0); }
 
     Screen screen;
     PendingQuestion *question;
@@ -45,12 +45,12 @@ TEST(QuestionCard, AllowsWhatTheUserKept)
     EXPECT_TRUE(card.answers[0] == std::pair(three.id, ApprovalAnswer{ApprovalAnswer::Chosen{{0, 2}}}));
 
     // The next question takes its place, with its own choices: all of them kept.
-    card.hurry(true);
+    hurry(true);
     card.screen.window.rootObject()->setProperty("pending", QVariant::fromValue(one));
     QTest::qWait(50); // until its buttons have their places
     card.screen.press("Allow");
     EXPECT_EQ(card.answers.size(), 1) << "the second press of a double click answered the next question";
-    card.hurry(false);
+    hurry(false);
     card.screen.press("Allow");
     ASSERT_EQ(card.answers.size(), 2);
     EXPECT_TRUE(card.answers[1] == std::pair(one.id, ApprovalAnswer{ApprovalAnswer::Yes()}));
@@ -101,9 +101,9 @@ TEST(QuestionCard, GivesWayToTheOfferOfAModel)
         question, &PendingQuestion::answered, question, [&](const QUuid &, const ApprovalAnswer &answer) { answers.append(answer); });
     for (const char *words : {"Ada needs it.", "OpenAI", "Premium", "Text", "Quick, for drafts"})
         EXPECT_NE(screen.named(words), nullptr) << words;
-    Card::hurry(false);
+    hurry(false);
     screen.press("Don't Add");
-    Card::hurry(true);
+    hurry(true);
     screen.press("Add");
     EXPECT_EQ(answers, QList{ApprovalAnswer{ApprovalAnswer::No()}}) << "a double click answered twice";
 }
@@ -122,7 +122,7 @@ TEST(QuestionCard, LeavesOutOfTheWorkspaceWhatTheUserDoesNotWant)
         question.allow();
         return answer;
     };
-    Card::hurry(false);
+    hurry(false);
     Workspaces::within({.handle = "trial", .folder = folder.path()}, [&] {
         OrganizeTool().run(R"({"actions": [{"do": "create_person", "name": "Ada"}, {"do": "create_person", "name": "Bo"}]})", context);
         EXPECT_TRUE(People::named("ada", People::folder()));

@@ -44,9 +44,10 @@ TEST_F(QuickStartFiles, AreCopiedToTheChatThatDoesTheWork)
 // The user may go back, and to another workspace, while files are copied: the work belongs to the one in which it was begun.
 TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
 {
-    const auto workspace = [](const char *handle) {
+    const auto workspace = [this](const char *handle) {
         Workspace one;
         one.handle = handle;
+        one.folder = folder.filePath(handle);
         return QVariant::fromValue(one);
     };
     Screen screen("Home/QuickStartView", {{"folder", folder.path()}, {"workspace", workspace("shop")}}, {900, 700});

@@ -1,5 +1,6 @@
 #include "Chat/Chats.h"
 #include "FullDisk.h"
+#include "Hurry.h"
 #include "Inbox/InboxWaiting.h"
 #include "Screen.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
@@ -143,7 +144,6 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
     InboxWaiting waiting(place, inbox, desk);
     auto first = asking("make"), second = asking("make all");
     Screen screen("Inbox/ToolbarInbox", {{"page", "Awaiting"}, {"isShown", true}, {"inbox", QVariant::fromValue(&waiting)}}, {660, 900});
-    const auto hurry = [](bool isHurried) { QGuiApplication::styleHints()->setMouseDoubleClickInterval(isHurried ? 60000 : 0); };
     const auto cards = [&] { return waiting.items()->rows().size(); };
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 2; }));
 

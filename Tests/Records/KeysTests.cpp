@@ -11,6 +11,9 @@
 
 TEST(Keys, AreKeptInTheKeyringWhereOtherProgramsFindThem)
 {
+    static bool hasRun = false;
+    if (std::exchange(hasRun, true))
+        GTEST_SKIP() << "a process speaks with one session bus only";
     const Keyring keyring;
     KeychainKeys keys("test.providers");
     EXPECT_EQ(keys.names(), QStringList());
