@@ -1,4 +1,5 @@
 #include "Home.h"
+#include "Pairs.h"
 #include "Web/OffscreenPage.h"
 
 #include <QApplication>
@@ -15,5 +16,5 @@ int main(int count, char **words)
     OffscreenPage::prepareEngine();
     QApplication application(count, words);
     benchmark::Initialize(&count, words);
-    benchmark::RunSpecifiedBenchmarks();
+    Pair::run();
 }

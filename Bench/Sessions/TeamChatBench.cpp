@@ -1,4 +1,5 @@
 #include "LocalServer.h"
+#include "Pairs.h"
 #include "Platform/Preferences.h"
 #include "Providers/Providers.h"
 #include "Sessions/Live/LiveTeamChat.h"
@@ -15,8 +16,7 @@ struct LongChat {
         Preferences::shared().set("address.anthropic", vendor.origin());
         workspace.folder = folder.path();
         Workspaces::within(workspace, [&] {
-            Agents::create(
-                {.name = "Ada", .handle = "ada", .brain = Providers::named("anthropic")->models().first()}, Agents::folder());
+            Agents::create({.name = "Ada", .handle = "ada", .brain = Providers::named("anthropic")->models().first()}, Agents::folder());
             const Team made = Teams::create({.name = "Menu", .handle = "menu"}, Teams::folder());
             Teams::addMember("ada", "", made);
             Teams::setLead("ada", made);
@@ -67,3 +67,5 @@ static void giveAnAgentItsTurn(benchmark::State &state)
     }
 }
 BENCHMARK(giveAnAgentItsTurn)->Arg(300)->Arg(20'000)->Unit(benchmark::kMillisecond);
+static const Pair turns(
+    "An agent's turn in a team chat of 20,000 lines, to one of 300", "giveAnAgentItsTurn/20000", "giveAnAgentItsTurn/300", 1.2);
