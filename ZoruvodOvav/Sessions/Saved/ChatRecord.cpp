@@ -5,6 +5,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Sessions/Saved/SaidLines.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -146,17 +147,24 @@ ChatRecord::Said ChatRecord::said(qint64 count, qsizetype most) const
     Said said;
     if (count <= 0)
         return said;
+    qint64 left = count, seen = 0;
     readBackwards([&](const QByteArray &line) {
-        const bool isCutOff = !line.endsWith('}'), isTool = ChatRecord::isTool(line);
-        if (isCutOff)
-            return true;
-        if (!isTool && said.entries.size() >= most)
-            ++said.more;
-        else if (const std::optional<Entry> read = isTool ? std::nullopt : entry(line))
-            said.entries.append(*read);
-        return --count > 0;
+        if (!line.endsWith('}'))
+            return true; // it was cut off
+        if (!isTool(line)) {
+            ++seen;
+            if (const std::optional<Entry> read = entry(line))
+                said.entries.append(*read);
+        }
+        return --left > 0 && said.entries.size() < most;
     });
     std::ranges::reverse(said.entries);
+    if (left > 0) {
+        QStringList files;
+        for (const QString &month : months())
+            files.append(file(month));
+        said.more = SaidLines::among(count, files) - seen;
+    }
     return said;
 }
 
