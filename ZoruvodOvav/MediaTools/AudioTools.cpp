@@ -1,6 +1,5 @@
 #include "MediaTools/AudioTools.h"
 
-#include "Formats/Media/AudioClip.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
 #include "Platform/KeepTrying.h"
@@ -36,14 +35,15 @@ static QString lengthOf(double seconds)
 
 std::optional<AudioTools::Description> AudioTools::described(const QString &file, const ToolContext &context)
 {
-    QString length, text;
+    VideoClip::Heard heard;
     try {
-        length = lengthOf(AudioClip::seconds(file));
+        heard = VideoClip::heard(file);
     } catch (const Failure &) {
         return {};
     }
-    text = "It's " + length + " long";
-    if (const std::optional<VideoClip::Loudness> loudness = VideoClip::loudness(file)) {
+    const QString length = lengthOf(heard.seconds);
+    QString text = "It's " + length + " long";
+    if (const std::optional<VideoClip::Loudness> &loudness = heard.loudness) {
         const auto decibels = [](double value) { return QString::number(std::lround(value)); };
         text += loudness->level < -50 ? QString(", and silent")
                                       : ", at " + decibels(loudness->level) + " dB (peaks at " + decibels(loudness->peak) + ')';

@@ -1,7 +1,6 @@
 #include "Formats/Media/AudioClip.h"
 
 #include "Formats/Media/MediaEncoder.h"
-#include "Formats/Media/MediaFile.h"
 #include "Formats/Media/SoundReader.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
@@ -23,10 +22,7 @@ static constexpr int soundless = -50; // dB
 
 double AudioClip::seconds(const QString &file)
 {
-    const MediaFile::Facts facts = MediaFile::facts(file);
-    if (!facts.hasSound)
-        throw Failure(QFileInfo(file).fileName() + " has no sound in it.");
-    return facts.seconds;
+    return VideoClip::heard(file).seconds;
 }
 
 namespace {

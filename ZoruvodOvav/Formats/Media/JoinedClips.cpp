@@ -35,7 +35,7 @@ static Clip read(const QString &file)
             SoundReader sound(file);
             clip.channels = sound.channels();
             clip.loudness = VideoClip::heard(sound).loudness;
-        } catch (const Failure &) {
+        } catch (const SoundReader::NoSound &) {
             clip.channels = 0; // it is there in name only
         }
     }

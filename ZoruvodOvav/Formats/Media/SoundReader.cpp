@@ -1,7 +1,6 @@
 #include "Formats/Media/SoundReader.h"
 
 #include "Formats/Media/MediaFile.h"
-#include "Platform/Failure.h"
 
 #include <QFileInfo>
 #include <QtEndian>
@@ -17,12 +16,12 @@ static ProgramCommand decoder(const QString &file, SoundReader::Form form)
     return {.program = "ffmpeg", .arguments = arguments + QStringList{"-c:a", "pcm_f32be", "-f", "au", "pipe:1"}};
 }
 
-SoundReader::SoundReader(const QString &file, Form form) : decoder_(decoder(file, form))
+SoundReader::SoundReader(const QString &file, Form form) : file_(file), decoder_(decoder(file, form))
 {
     const auto number = [&](int at) { return qFromBigEndian<quint32>(gathered_.constData() + at); };
     constexpr int shortest = 24;
     if (gather(shortest) < shortest || gather(number(4)) < number(4) || number(20) == 0)
-        throw Failure(QFileInfo(file).fileName() + " has no sound in it.");
+        throw NoSound(QFileInfo(file).fileName() + " has no sound in it.");
     rate_ = int(number(16));
     channels_ = int(number(20));
     gathered_.remove(0, number(4));
@@ -35,9 +34,16 @@ qsizetype SoundReader::gather(qsizetype bytes)
         if (stream == ChildProgram::Stream::Output)
             gathered_.append(piece);
     };
-    const auto limit = BootClock::now() + 20s; // a damaged file may keep it busy for ever
-    while (gathered_.size() < bytes && !isOver_)
-        isOver_ = decoder_.follow(take, BootClock::now() + 1ms) || BootClock::now() > limit;
+    using Clock = std::chrono::steady_clock; // stands still while the computer sleeps, as the decoder does
+    auto last = Clock::now();
+    while (gathered_.size() < bytes && !isOver_) {
+        const qsizetype before = gathered_.size();
+        isOver_ = decoder_.follow(take, BootClock::now() + 1ms);
+        if (gathered_.size() > before)
+            last = Clock::now();
+        else if (!isOver_ && Clock::now() - last > patience)
+            throw Failure(QFileInfo(file_).fileName() + " couldn't be read to its end.");
+    }
     return gathered_.size();
 }
 

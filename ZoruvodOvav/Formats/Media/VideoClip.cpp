@@ -143,14 +143,10 @@ VideoClip::Heard VideoClip::heard(SoundReader &sound, const std::function<void(c
     return {Loudness{decibels(std::sqrt(squares / count)), decibels(peak)}, double(count) / sound.channels() / sound.rate()};
 }
 
-std::optional<Loudness> VideoClip::loudness(const QString &file)
+VideoClip::Heard VideoClip::heard(const QString &file)
 {
-    try {
-        SoundReader sound(file);
-        return heard(sound).loudness;
-    } catch (const Failure &) {
-        return {};
-    }
+    SoundReader sound(file);
+    return heard(sound);
 }
 
 QList<double> VideoClip::evening(const QList<std::optional<Loudness>> &recordings)

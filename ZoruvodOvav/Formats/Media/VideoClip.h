@@ -53,14 +53,15 @@ struct Loudness {
     double peak = 0;
     bool operator==(const Loudness &) const = default;
 };
-// Nothing where there is no sound.
-std::optional<Loudness> loudness(const QString &file);
-// Reads on to the end. `also` gets all samples.
+// Of all that is heard: only some files tell their length, and not all of these rightly.
 struct Heard {
     std::optional<Loudness> loudness{};
     double seconds = 0;
 };
+// Reads on to the end. `also` gets all samples.
 Heard heard(SoundReader &sound, const std::function<void(const QList<float> &)> &also = {});
+// Fails when there is no sound in the file.
+Heard heard(const QString &file);
 
 // The decibels by which to raise or lower each recording, so that all are about as loud as most of them and none is distorted.
 QList<double> evening(const QList<std::optional<Loudness>> &recordings);
