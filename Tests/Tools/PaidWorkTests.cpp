@@ -71,7 +71,7 @@ TEST_F(PaidWorkTest, GoesOnWhenItsCallIsStopped)
     EXPECT_THROW(waiting.get(), Cancelled);
     stopped.cancel();
     const QString said = stopped.get();
-    EXPECT_TRUE(said.startsWith("Stopped. It was ordered already, so it's paid for and will be saved at ")) << qPrintable(said);
+    EXPECT_TRUE(said.startsWith("Stopped. It was ordered already, so it may be paid for. If it comes, it's saved at ")) << qPrintable(said);
     EXPECT_TRUE(said.endsWith("/old 2.png."));
     EXPECT_EQ(notices, QStringList{said});
     let();
