@@ -52,6 +52,19 @@ TEST(PagePicture, ShowsThePageThatItsScriptsBuilt)
     EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.4), Qt::green) && isNear(colourAt(result, 1, 1), Qt::blue));
 }
 
+TEST(PagePicture, ShowsWhatFollowsAnOpeningAsHighAsTheWindow)
+{
+    const LocalServer server = pages({{"/", R"(<style>* { margin: 0; box-sizing: border-box }
+        header { min-height: 100vh; padding: 10vh 0; display: grid; background: red } section { height: 400px; background: lime }
+        footer { height: 400px; background: blue }</style><main><header><p>Welcome</p></header><section></section></main><footer></footer>)"}});
+    const PagePicture::Result result = awaited([&] { return PagePicture(800, server.url(), true).take(server.url(), {}, {}, 30s); });
+    EXPECT_EQ(result.height, 1600);
+    EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.48), Qt::red));
+    EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.52), Qt::green));
+    EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.77), Qt::blue));
+    EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.99), Qt::blue));
+}
+
 // They would lead past the fence.
 TEST(PagePicture, GivesThePageNoCallsToOthers)
 {
@@ -178,7 +191,8 @@ TEST(OffscreenPage, LooksUpNamesOnlyForTheInternet)
 TEST(PagePicture, IsDarkWhenAskedFor)
 {
     const LocalServer server = pages({{"/",
-        "<style>body { background: white } @media (prefers-color-scheme: dark) { body { background: black } }</style><script>"
+        "<style>body { height: 1500px; background: white } @media (prefers-color-scheme: dark) { body { background: black } "
+        "}</style><script>"
         "document.title = matchMedia('(prefers-color-scheme: dark)').matches</script>"}});
     for (const bool isDark : {true, false}) {
         const PagePicture::Result result = awaited([&] {
@@ -187,7 +201,8 @@ TEST(PagePicture, IsDarkWhenAskedFor)
                 picture.webView.setDark();
             return picture.take(server.url(), {}, {}, 30s);
         });
-        EXPECT_TRUE(isNear(colourAt(result, 0.5, 0.5), isDark ? Qt::black : Qt::white));
+        for (const double x : {0.5, 0.95}) // where the engine's tools write the size of the window
+            EXPECT_TRUE(isNear(colourAt(result, x, x == 0.5 ? 0.5 : 0.01), isDark ? Qt::black : Qt::white)) << x;
         EXPECT_EQ(result.title, isDark ? "true" : "false"); // its scripts find the same
     }
 }

@@ -172,6 +172,8 @@ void OffscreenPage::resize(QSize size)
 {
     size_ = size;
     MainThread::get([page = page_, size] { page->resize(size); });
+    if (isDark_)
+        sleepFor(1200ms); // for a second, the tools write the new size over the page
 }
 
 void OffscreenPage::setDark()
@@ -184,7 +186,8 @@ void OffscreenPage::setDark()
     const auto end = BootClock::now() + 15s;
     while (evaluate(choose, World::Tools, end)) {
         sleepFor(50ms);
-        if (evaluate("matchMedia('(prefers-color-scheme: dark)').matches", World::Own, end).value_or(false).toBool())
+        isDark_ = evaluate("matchMedia('(prefers-color-scheme: dark)').matches", World::Own, end).value_or(false).toBool();
+        if (isDark_)
             return;
     }
     throw Failure("The page couldn't be made dark.");

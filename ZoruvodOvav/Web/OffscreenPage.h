@@ -55,7 +55,7 @@ public:
     void end();
 
     QSize size() const { return size_; }
-    void resize(QSize size);
+    void resize(QSize size); // takes a moment when the page is dark
 
     // From now on the page finds the computer set to dark.
     void setDark();
@@ -80,4 +80,5 @@ private:
     std::shared_ptr<EnginePage> page_;
     const World world_;
     QSize size_;
+    bool isDark_ = false;
 };

@@ -20,6 +20,17 @@ static const char *const contentBottom = R"((() => { if (!document.body) return 
   const bottoms = Array.from(document.body.querySelectorAll('*')).map(e => e.getBoundingClientRect().bottom + window.scrollY);
   return Math.max(0, ...bottoms) + (parseFloat(style.paddingBottom) || 0) + (parseFloat(style.marginBottom) || 0); })())";
 
+// What is as high as the window stays so when the window takes the whole page: it would hide all that follows. Each part is mended after
+// those in it, since most only grow with them, and at once, before there is more to see.
+static const char *const keepingHeights =
+    R"({ const names = ['font-size', 'margin-top', 'margin-bottom', 'padding-top', 'padding-bottom', 'height'];
+  const size = (part, name) => parseFloat(getComputedStyle(part)[name]);
+  const parts = Array.from(document.querySelectorAll('*'), part => [part, names.map(name => size(part, name))]).reverse();
+  window.addEventListener('resize', () => parts.forEach(([part, old]) => names.forEach((name, at) => {
+    if (size(part, name) > old[at] + 0.5)
+      for (const same of name == 'height' ? ['min-height', 'height', 'max-height'] : [name])
+        part.style?.setProperty(same, old[at] + 'px', 'important'); }))); })";
+
 // "http://127.0.0.1:8420"
 static QString originOf(const QUrl &url)
 {
@@ -86,6 +97,7 @@ PagePicture::Result PagePicture::take(
     }
 
     const QSize size(webView.size().width(), contentHeight());
+    webView.evaluate(keepingHeights);
     webView.resize(size);
     sleepFor(200ms);
     QImage image = webView.picture();
