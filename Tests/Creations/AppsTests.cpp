@@ -50,7 +50,40 @@ TEST_F(AppsOf, AreSentBackWithWhatIsWrongAndWhere)
         QStringList{"Samples.js has no sample called “later” (app.json lists that screen). It has: counter."});
     change("App.qml", "text: app.kept.count", "text: app.kept.nothing.there");
     EXPECT_EQ(shown(R"({"screens": [{"name": "counter"}]})"),
-        QStringList{"Drawing “counter” failed:\nApp.qml:26: TypeError: Cannot read property 'there' of undefined"});
+        QStringList{"Drawing “counter” failed:\nApp.qml:27: TypeError: Cannot read property 'there' of undefined"});
+}
+
+// The window is what the user opens, and no picture shows it.
+TEST_F(AppsOf, HaveToStart)
+{
+    change("App.qml", "signal edited", "");
+    change("App.qml", "edited();", "");
+    EXPECT_EQ(shown(R"({"screens": [{"name": "counter"}]})"),
+        QStringList{"Starting the app failed:\nWindow.qml:40:9: Cannot assign to non-existent property \"onEdited\""});
+}
+
+TEST_F(AppsOf, KeepWhatIsPutIntoEachWindow)
+{
+    write("AppUITests/tst_app.qml", R"(import QtQuick
+        import QtTest
+        TestCase {
+            function button(item) {
+                return item.text === "Add one" ? item : Array.from(item.children).map(button).find(found => found);
+            }
+            function test_windows() {
+                const window = Qt.createComponent("../Window.qml"), windows = [window.createObject(null), window.createObject(null)];
+                for (const at of [0, 0, 1, 0]) {
+                    windows[at].requestActivate();
+                    tryVerify(() => windows[at].active);
+                    mouseClick(button(windows[at].contentItem));
+                }
+                const app = button(window.createObject(null).contentItem).parent.parent.parent;
+                compare(app.kept.count, 4);
+                app.change({last: new Date(0)});
+                compare(app.kept.last, "1970-01-01T00:00:00.000Z");
+            }
+        })");
+    EXPECT_EQ(used(), QStringList());
 }
 
 TEST_F(AppsOf, AreUsedByTheirTests)
@@ -60,12 +93,18 @@ TEST_F(AppsOf, AreUsedByTheirTests)
     EXPECT_EQ(used(), QStringList());
     change("AppUITests/tst_app.qml", "find(\"3\", app)", "find(\"4\", app)");
     EXPECT_EQ(used(),
-        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at tst_app.qml:55: 'verify()' returned FALSE. ()"});
+        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at tst_app.qml:56: 'verify()' returned FALSE. ()"});
     // The runner passes a test in which only the app's own code failed.
     change("AppUITests/tst_app.qml", "find(\"4\", app)", "true");
     change("App.qml", "function change(changes) {", "function change(changes) { nothing.there;");
     EXPECT_EQ(used(),
-        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at App.qml:14: ReferenceError: nothing is not defined"});
+        QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at App.qml:15: ReferenceError: nothing is not defined"});
+    write("AppUITests/tst_app.qml", "import QtTest\nTestCase {\nname: 'My app'\nfunction test_it() { skip('later'); } }");
+    write("AppUITests/tst_more.qml", "import QtTest\nTestCase {\n// function test_more() { }\n}");
+    EXPECT_EQ(used(),
+        QStringList{
+            "The app's tests in AppUITests failed:\n  test_it failed at tst_app.qml:4: later\n  tst_more.qml: none of its tests was "
+            "run. Is each a function of its TestCase, and none in a comment?"});
     write("AppUITests/more.qml", "function test_more() {}");
     EXPECT_EQ(used(), QStringList{"AppUITests/more.qml isn't run: the names of files with tests begin with tst_."});
 }

@@ -95,8 +95,9 @@ static QString quoted(const QString &text)
     return '\'' + QString(text).replace('\'', R"('\'')") + '\'';
 }
 
-// Runs one of the two programs with the creation's folder alone, and a new home, where QML keeps what the app saves. A loop that
-// never ends is stopped after a minute of work; waiting doesn't count.
+// Runs one of the two programs with the creation's folder alone, and a new home, where QML keeps what the app saves. End.qml there ends
+// the program a second after what is named before it has started. A loop that never ends is stopped after a minute of work; waiting
+// doesn't count.
 static ShellResult run(const QString &program, const QString &folder, bool isDark, std::chrono::minutes limit)
 {
     if (!QFileInfo(programs + program.section(' ', 0, 0)).isExecutable())
@@ -104,7 +105,9 @@ static ShellResult run(const QString &program, const QString &folder, bool isDar
                       " (the packages qml-qt6 and qt6-declarative-dev-tools), so the app can't be run.");
     const QString place = Files::resolved(folder);
     const QString line =
-        QString("ulimit -S -t 60; home=$(mktemp -d); trap 'rm -rf \"$home\"' EXIT; export HOME=\"$home\" "
+        QString("ulimit -S -t 60; home=$(mktemp -d); trap 'rm -rf \"$home\"' EXIT; "
+                "echo 'import QtQml; Timer { interval: 1000; running: true; onTriggered: Qt.quit() }' > \"$home/End.qml\"; "
+                "export HOME=\"$home\" "
                 "XDG_DATA_HOME=\"$home\" XDG_RUNTIME_DIR=\"$home\" "
                 "QT_QPA_PLATFORM=offscreen QT_QUICK_CONTROLS_STYLE=Material QT_QUICK_CONTROLS_MATERIAL_THEME=%1 "
                 "QT_FORCE_STDERR_LOGGING=1; ")
@@ -117,13 +120,13 @@ static bool isStuck(const ShellResult &result)
     return result.exitCode == 128 + SIGXCPU;
 }
 
-// What `Snapshots.qml` says, a line each, without the errors that the app raised meanwhile: with any, it fails.
-static QStringList snapshots(const QString &arguments, const QString &folder, const QString &doing, bool isDark)
+// What one of the app's files says, a line each, without the errors that the app raised meanwhile: with any, it fails.
+static QStringList said(const QString &file, const QString &arguments, const QString &folder, const QString &doing, bool isDark)
 {
     static constexpr std::chrono::minutes limit{15};
-    if (!QFileInfo::exists(folder + "/Snapshots.qml"))
-        throw Failure("The app's Snapshots.qml is missing.");
-    const ShellResult result = run("qml Snapshots.qml -- " + arguments, folder, isDark, limit);
+    if (!QFileInfo::exists(folder + '/' + file))
+        throw Failure("The app's " + file + " is missing.");
+    const ShellResult result = run("qml " + file + ' ' + arguments, folder, isDark, limit);
     if (result.timedOut)
         throw Failure(QString("%1 took longer than %2 minutes, and was stopped.").arg(doing).arg(limit.count()));
     if (isStuck(result))
@@ -141,6 +144,11 @@ static QStringList snapshots(const QString &arguments, const QString &folder, co
         throw Failure(doing + " failed:\n" +
             (errors.isEmpty() ? Text::last(result.output.trimmed(), 3000) : StageChecks::limited(errors).join('\n')));
     return said;
+}
+
+static QStringList snapshots(const QString &arguments, const QString &folder, const QString &doing, bool isDark)
+{
+    return said("Snapshots.qml", "-- " + arguments, folder, doing, isDark);
 }
 
 static QStringList sampleNames(const QString &folder)
@@ -187,8 +195,10 @@ QStringList Apps::shownProblems(const Json &design, const QString &folder)
                 if (!samples.contains(screen))
                     problems.append("Samples.js has no sample called “" + screen +
                         "” (app.json lists that screen). It has: " + samples.join(", ") + '.');
-            if (problems.isEmpty())
+            if (problems.isEmpty()) {
                 pictures(folder, screens, false);
+                said("Window.qml", "\"$home/End.qml\"", folder, "Starting the app", false); // which no picture and no test does
+            }
             return problems;
         } catch (const Failure &failure) {
             return {failure.message()};
@@ -197,13 +207,12 @@ QStringList Apps::shownProblems(const Json &design, const QString &folder)
 }
 
 // The failures in what the test runner wrote, a line each: "test_adding failed at tst_app.qml:16: Compared values are not the same".
-// An error in the app's own code counts, too, though the runner passes its test.
+// A test that was skipped, or expected to fail, counts, and so does an error in the app's own code, though the runner passes these.
 static QStringList failures(const QString &output)
 {
-    static const QRegularExpression failed(R"(^(?:FAIL!|XPASS)\s*: \w+::(?:\w+::)?(\w+)\(.*?\) ?(.*)$)"),
+    static const QRegularExpression failed(R"(^(?:FAIL!|XFAIL|XPASS|SKIP)\s*: \w+::(?:.+::)?(\w+)\(.*?\) ?(.*)$)"),
         place(R"(^\s+Loc: \[(?:.*/)?([^/]+)\((\d+)\)\])"),
-        warned(
-            R"(^Q(?:WARN|CRITICAL|FATAL)\s*: \w+::(?:\w+::)?(\w+)\(.*?\) file://(?:.*/)?([^/]+\.(?:qml|js|mjs)):(\d+)(?::\d+)?:? (.*)$)");
+        warned(R"(^Q(?:WARN|CRITICAL|FATAL)\s*: \w+::(?:.+::)?(\w+)\(.*?\) file://(?:.*/)?([^/]+\.(?:qml|js|mjs)):(\d+)(?::\d+)?:? (.*)$)");
     QStringList failures;
     QString name, message;
     for (const QString &line : output.split('\n')) {
@@ -229,7 +238,7 @@ static QStringList problemsOf(const QString &file, const QString &folder)
 {
     static constexpr std::chrono::minutes limit{20};
     const ShellResult result = run("qmltestrunner -v1 -input " + quoted(Apps::uiTests + '/' + file), folder, false, limit);
-    static const QRegularExpression entered(R"(^INFO\s*: \w+::\w+::(\w+)\(.*\) entering$)", QRegularExpression::MultilineOption);
+    static const QRegularExpression entered(R"(^INFO\s*: .+::(test_\w+)\(.*\) entering$)", QRegularExpression::MultilineOption);
     if (result.timedOut || isStuck(result)) {
         QString last;
         for (auto found = entered.globalMatch(result.output); found.hasNext();)
@@ -241,6 +250,8 @@ static QStringList problemsOf(const QString &file, const QString &folder)
     QStringList problems = failures(result.output);
     if (problems.isEmpty() && result.exitCode != 0)
         problems.append(file + ": " + Text::last(result.output.trimmed(), 3000));
+    if (problems.isEmpty() && !result.output.contains(entered))
+        problems.append(file + ": none of its tests was run. Is each a function of its TestCase, and none in a comment?");
     return problems;
 }
 

@@ -11,8 +11,9 @@ Page {
     // After a change that the user made: the window saves it.
     signal edited
 
+    // From the first moment it is what it will be when it was saved: a date is a text then.
     function change(changes) {
-        kept = Object.assign({}, kept, changes);
+        kept = JSON.parse(JSON.stringify(Object.assign({}, kept, changes)));
         edited();
     }
 

@@ -22,10 +22,22 @@ ApplicationWindow {
         }
     }
 
+    property bool isSaved: true // as it stands on the screen
+
+    // Another window of this app may have saved more meanwhile.
+    onActiveChanged: {
+        if (active && isSaved && app.enabled)
+            attempt(() => {
+                const saved = Store.load(app.kept);
+                if (JSON.stringify(saved) !== JSON.stringify(app.kept))
+                    app.kept = saved;
+            });
+    }
+
     App {
         id: app
         anchors.fill: parent
-        onEdited: attempt(() => Store.save(kept))
+        onEdited: isSaved = attempt(() => Store.save(kept))
         // What couldn't be read isn't written over.
         Component.onCompleted: enabled = attempt(() => { kept = Store.load(kept); })
     }

@@ -38,6 +38,7 @@ TestCase {
     }
 
     function press(words, app) {
+        wait(300); // until what moves has settled
         const item = find(words, app);
         verify(item, "There is no “" + words + "” on the screen.");
         mouseClick(item);
