@@ -62,14 +62,14 @@ TEST_F(DocumentTexts, HaveTheSlidesOfAPresentationInItsOrder)
         return "<p:sld><a:p><a:r><a:t>" + words + "</a:t></a:r><a:br/><a:fld><a:t>7</a:t></a:fld></a:p></p:sld>";
     };
     const QList<OfficeParts::Part> slides{{"ppt/slides/slide10.xml", slide("Ten")}, {"ppt/slides/slide2.xml", slide("Two")},
-        {"ppt/notesSlides/notesSlide2.xml", "<a:p><a:t>Speak</a:t></a:p><a:p><a:t>slowly</a:t></a:p>"},
+        {"ppt/notesSlides/notesSlide2.xml", "<p:notes><a:p><a:t>Speak</a:t></a:p><a:p><a:t>slowly</a:t></a:p></p:notes>"},
         {"ppt/slides/slide3.xml", "<p:sld/>"}};
-    EXPECT_EQ(read("by number.pptx", slides), "## Slide 1\n\nTwo\n\nNotes: Speak\n\n## Slide 2\n\n(No text.)\n\n## Slide 3\n\nTen");
+    EXPECT_EQ(read("by number.pptx", slides), "## Slide 1\n\nTwo\n\nNotes: Speak slowly\n\n## Slide 2\n\n(No text.)\n\n## Slide 3\n\nTen");
     const QList<OfficeParts::Part> order{
         {"ppt/presentation.xml", R"(<p:sldIdLst><p:sldId r:id="a"/><p:sldId r:id="b"/><p:sldId r:id="c"/></p:sldIdLst>)"},
         {"ppt/_rels/presentation.xml.rels",
             R"(<Relationships><Relationship Id="a" Target="slides/slide10.xml"/><Relationship Id="b" Target="slides/gone.xml"/><Relationship Id="c" Target="./slides/slide2.xml"/></Relationships>)"}};
-    EXPECT_EQ(read("as shown.pptx", slides + order), "## Slide 1\n\nTen\n\n## Slide 2\n\nTwo\n\nNotes: Speak");
+    EXPECT_EQ(read("as shown.pptx", slides + order), "## Slide 1\n\nTen\n\n## Slide 2\n\nTwo\n\nNotes: Speak slowly");
 }
 
 TEST_F(DocumentTexts, HaveWhatAWordDocumentSaysNow)
@@ -88,6 +88,54 @@ TEST_F(DocumentTexts, HaveWhatAWordDocumentSaysNow)
     EXPECT_EQ(text, "Rent\t900[1]\na b\t\tc\nGröße 東京\nBox\n\n[1] Net.");
 }
 
+// The parts of a document may be called as their writer likes: others name them.
+TEST_F(DocumentTexts, AreFoundWhereverTheyStand)
+{
+    const auto relations = [](const char *kind, const char *part) {
+        return QString(R"(<Relationships><Relationship Id="r1" Type="x/%1" Target="%2"/></Relationships>)").arg(kind, part);
+    };
+    const QString emoji =
+        R"(<mc:AlternateContent><mc:Choice Requires="w16se"><w16se:symEx w16se:font="Segoe UI Emoji" w16se:char="1F600"/>)"
+        "</mc:Choice><mc:Fallback><w:t>\xF0\x9F\x98\x80</w:t></mc:Fallback></mc:AlternateContent>";
+    EXPECT_EQ(
+        read("a.docx",
+            {{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
+                {"_rels/.rels", relations("officeDocument", "/word/document2.xml")},
+                {"word/document2.xml", R"(<w:body><w:p><w:t>Rent</w:t><w:footnoteReference w:id="2"/>)" + emoji + "</w:p></w:body>"},
+                {"word/_rels/document2.xml.rels", relations("footnotes", "footnotes2.xml")},
+                {"word/footnotes2.xml", R"(<w:footnotes><w:footnote w:id="2"><w:p><w:t>Net.</w:t></w:p></w:footnote></w:footnotes>)"}}),
+        QString::fromUtf8("Rent[1]\xF0\x9F\x98\x80\n\n[1] Net."));
+    EXPECT_EQ(
+        read("a.xlsx",
+            {{"_rels/.rels", relations("officeDocument", "xl/book.xml")}, {"xl/book.xml", R"(<workbook><sheet name="Data"/></workbook>)"},
+                {"xl/_rels/book.xml.rels", relations("sharedStrings", "texts.xml")}, {"xl/texts.xml", "<sst><si><t>Name</t></si></sst>"},
+                {"xl/worksheets/sheet1.xml", R"(<sheetData><row><c t="s"><v>0</v></c></row></sheetData>)"}}),
+        "## Data\n\nName");
+}
+
+TEST_F(DocumentTexts, SayWhereTheyAreDamaged)
+{
+    const QString here = "(The document is damaged: what follows here couldn't be read.)";
+    const auto word = [](const QString &text, const QString &note) {
+        return QList<OfficeParts::Part>{{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
+            {"word/document.xml",
+                R"(<w:body><w:p><w:t>Rent</w:t><w:footnoteReference w:id="2"/></w:p><w:p><w:t>)" + text + "</w:t></w:p></w:body>"},
+            {"word/footnotes.xml",
+                R"(<w:footnotes><w:footnote w:id="2"><w:p><w:t>Net.</w:t></w:p></w:footnote>)" + note + "</w:footnotes>"}};
+    };
+    EXPECT_EQ(read("text.docx", word("Terms & penalties", "")), "Rent[1]\n" + here + "\n\n[1] Net.");
+    EXPECT_EQ(read("notes.docx", word("Terms", "&")), "Rent[1]\nTerms\n\n[1] Net.\n" + here);
+    EXPECT_EQ(read("a.odt", {{"content.xml", "<text:p>Dear</text:p><text:p>reader</text:p>"}}), "Dear\n" + here);
+    const auto row = [](const char *cell) { return QString("<row><c t='s'><v>%1</v></c></row>").arg(cell); };
+    EXPECT_EQ(read("a.xlsx",
+                  {{"xl/workbook.xml", "<workbook><sheet name='Sums'/><sheet name='Later'/></workbook>"},
+                      {"xl/sharedStrings.xml", "<sst><si><t>first</t></si><si><t>sec"},
+                      {"xl/worksheets/sheet1.xml", "<sheetData>" + row("0") + row("1") + row("\v") + row("0") + "</sheetData>"},
+                      {"xl/worksheets/sheet2.xml", "<sheetData>" + row("0") + "</sheetData>"}}),
+        "## Sums\n\nfirst\n(damaged)\n" + here + "\n\n## Later\n\nfirst");
+    EXPECT_EQ(read("a.pptx", {{"ppt/slides/slide1.xml", "<p:sld><a:p><a:t>One</a:t></a:p><a:p><a:t>T"}}), "## Slide 1\n\nOne\n" + here);
+}
+
 TEST_F(DocumentTexts, HaveTheLettersOfEachFormOfRichText)
 {
     const std::pair<QByteArray, QString> cases[] = {
@@ -98,6 +146,7 @@ TEST_F(DocumentTexts, HaveTheLettersOfEachFormOfRichText)
             "See[1] here.\n\n[1] The law."},
         {R"({\pict\bin3 }}}ff}{\uc2\u20013\'d6\'d0}!)", "中!"},
         {R"(cut {\b off)", "cut off"},
+        {R"({\object{\*\objdata 0105}{\result{\b Sum}}})", "Sum"},
     };
     for (const auto &[rich, text] : cases)
         EXPECT_EQ(read("a.doc", R"({\rtf1\ansi\ansicpg1252\deff0 )" + rich + '}'), text);
@@ -121,6 +170,23 @@ TEST_F(DocumentTexts, HaveThePagesOfAPDF)
     Files::makeFolder(folder.filePath("Plan.pages/QuickLook"));
     ASSERT_TRUE(QFile::copy(folder.filePath("one.pdf"), folder.filePath("Plan.pages/QuickLook/Preview.pdf")));
     EXPECT_EQ(read("Plan.pages"), "Hello");
+}
+
+// Each shows the next one ten times. Read in this process, it would take all the memory.
+TEST_F(DocumentTexts, EndOnlyTheirOwnReader)
+{
+    QByteArray pdf = "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n2 0 obj\n<</Type/Pages/Kids[3 0 R]/Count 1>>\nendobj\n"
+                     "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</XObject<</F 4 0 R>>>>>>\nendobj\n";
+    const QByteArray shown = QByteArray("/F Do ").repeated(10);
+    for (int form = 4; form < 12; ++form)
+        pdf += QString("%1 0 obj\n<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</XObject<</F %2 0 R>>>>/Length %3>>\nstream\n%4\n"
+                       "endstream\nendobj\n")
+                   .arg(form)
+                   .arg(form + 1)
+                   .arg(shown.size())
+                   .arg(QString(shown))
+                   .toUtf8();
+    EXPECT_EQ(read("a.pdf", pdf + "trailer\n<</Root 1 0 R>>\n%%EOF\n"), "Failure: a.pdf isn't a PDF that can be read.");
 }
 
 TEST_F(DocumentTexts, AreRefusedWithASentence)
@@ -147,6 +213,7 @@ TEST_F(DocumentTexts, AreRefusedWithASentence)
     const qsizetype flags = letter.indexOf("\xec\xa5") + 11;
     letter[flags] = char(letter[flags] | 1); // as Word does with a password
     EXPECT_EQ(read("i.doc", letter), "Failure: i.doc needs a password to open.");
-    EXPECT_EQ(read("j.docx", {{"[Content_Types].xml", "spreadsheetml"}, {"xl/workbook.xml", "<workbook/>"}}),
-        "Failure: j.docx couldn't be read as a Word document.");
+    for (const char *type : {"spreadsheetml", "wordprocessingml"}) // what isn't there has no text, which isn't an empty one
+        EXPECT_EQ(read("j.docx", {{"[Content_Types].xml", type}, {"xl/workbook.xml", "<workbook/>"}}),
+            "Failure: j.docx couldn't be read as a Word document.");
 }

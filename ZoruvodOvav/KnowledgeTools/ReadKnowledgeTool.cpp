@@ -1,7 +1,7 @@
 #include "KnowledgeTools/ReadKnowledgeTool.h"
 
 #include "Formats/DecodedText.h"
-#include "Formats/Documents/PDFText.h"
+#include "Formats/Documents/PDFFile.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/BundleFolder.h"
 #include "Knowledge/KnowledgeChanges.h"
@@ -188,7 +188,7 @@ static QString textOf(const KnowledgeAsset &asset)
 {
     try {
         return asset.kind == KnowledgeAsset::Kind::Text ? Files::existingText(asset.path)
-                                                        : PDFText::read(Files::existing(asset.path)).value_or(PDFText()).text();
+                                                        : PDFFile(asset.path).text().value_or(PDFFile::Text()).pages.join('\n');
     } catch (const Failure &) {
         return {};
     }

@@ -1,7 +1,7 @@
 #include "WebTools/WebFetchTool.h"
 
 #include "Formats/Documents/HTMLText.h"
-#include "Formats/Documents/PDFText.h"
+#include "Formats/Documents/PDFFile.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/KnowledgeAsset.h"
 #include "Platform/Files.h"
@@ -163,8 +163,8 @@ static Page textOf(const Fetched &fetched, const QString &asked)
     if (fetched.isPage())
         return pageOf(fetched);
     if (type == "application/pdf") {
-        if (const std::optional<PDFText> document = PDFText::read(fetched.data))
-            return {document->title, document->text()};
+        if (const std::optional<PDFFile::Text> document = PDFFile(fetched.data).text())
+            return {document->facts.title, document->pages.join('\n')};
         throw Failure(asked + " isn't a readable PDF.");
     }
     if (type.startsWith("text/") || type.endsWith("json") || type.endsWith("xml"))

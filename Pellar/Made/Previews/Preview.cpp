@@ -1,11 +1,11 @@
 #include "Made/Previews/Preview.h"
 
 #include "Formats/DecodedText.h"
+#include "Formats/Documents/PDFFile.h"
 #include "Kit/Window.h"
 #include "Made/Previews/OfficePaper.h"
 
 #include <QFileInfo>
-#include <QPdfDocument>
 #include <QQuickItem>
 
 bool Preview::isMarkdown() const
@@ -15,11 +15,10 @@ bool Preview::isMarkdown() const
 
 static QVariantList pagesOf(const QString &paper)
 {
-    QPdfDocument document;
     QVariantList pages;
-    if (!paper.isEmpty() && document.load(paper) == QPdfDocument::Error::None)
-        for (int page = 0; page < document.pageCount(); ++page)
-            pages.append(document.pagePointSize(page));
+    if (!paper.isEmpty())
+        for (const QSizeF &size : PDFFile(paper).facts().value_or(PDFFile::Facts()).pages)
+            pages.append(size);
     return pages;
 }
 

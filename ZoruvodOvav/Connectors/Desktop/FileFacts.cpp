@@ -1,6 +1,7 @@
 #include "Connectors/Desktop/FileFacts.h"
 
 #include "Formats/Archive.h"
+#include "Formats/Documents/PDFFile.h"
 #include "Formats/Documents/XMLEvents.h"
 #include "Formats/Media/MediaFile.h"
 #include "Formats/PathPattern.h"
@@ -15,7 +16,6 @@
 #include <QImageReader>
 #include <QLocale>
 #include <QMimeDatabase>
-#include <QPdfDocument>
 
 using namespace std::chrono_literals;
 
@@ -70,11 +70,9 @@ struct Facts {
 
 static Facts ofPDF(const QString &path)
 {
-    QPdfDocument document;
-    document.load(path);
-    const auto text = [&](QPdfDocument::MetaDataField field) { return document.metaData(field).toString().simplified(); };
-    Facts facts{.title = text(QPdfDocument::MetaDataField::Title), .pages = document.pageCount()};
-    if (const QString author = text(QPdfDocument::MetaDataField::Author); !author.isEmpty())
+    const PDFFile::Facts found = PDFFile(path).facts().value_or(PDFFile::Facts());
+    Facts facts{.title = found.title.simplified(), .pages = int(found.pages.size())};
+    if (const QString author = found.author.simplified(); !author.isEmpty())
         facts.authors.append(author);
     return facts;
 }

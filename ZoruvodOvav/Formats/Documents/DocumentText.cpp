@@ -1,12 +1,11 @@
 #include "Formats/Documents/DocumentText.h"
 
 #include "Formats/Archive.h"
-#include "Formats/Documents/PDFText.h"
+#include "Formats/Documents/PDFFile.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Programs/Sandbox.h"
 
-#include <QBuffer>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -27,12 +26,12 @@ static Failure locked(const QString &name)
     return Failure(name + " needs a password to open.");
 }
 
-static QString pdfText(QIODevice &file, const QString &name)
+static QString pdfText(const PDFFile &file, const QString &name)
 {
-    const std::optional<PDFText> document = PDFText::read(file);
+    const std::optional<PDFFile::Text> document = file.text();
     if (!document)
         throw Failure(name + " isn't a PDF that can be read.");
-    if (document->isLocked)
+    if (document->facts.isLocked)
         throw locked(name);
     QStringList pages;
     for (const QString &page : document->pages)
@@ -49,11 +48,7 @@ static QString pdfText(QIODevice &file, const QString &name)
 
 QString DocumentText::pdf(const QString &path)
 {
-    const QFileInfo info(path);
-    QFile file(path);
-    if (!info.isFile() || !file.open(QIODevice::ReadOnly))
-        throw Failure(info.fileName() + " isn't a PDF that can be read.");
-    return pdfText(file, info.fileName());
+    return pdfText(PDFFile(path), QFileInfo(path).fileName());
 }
 
 static QByteArray beginning(const QString &path)
@@ -147,8 +142,7 @@ static std::optional<QString> written(const QString &path)
             throw locked(QFileInfo(path).fileName());
         if (parts.contains("content.xml"))
             return DocumentText::openDocument(parts);
-        return parts.value("[Content_Types].xml").contains("wordprocessingml") ? std::optional(DocumentText::wordDocument(parts))
-                                                                               : std::nullopt;
+        return parts.value("[Content_Types].xml").contains("wordprocessingml") ? DocumentText::wordDocument(parts) : std::nullopt;
     }
     return isOldForm(file) ? oldWordDocument(file) : std::nullopt;
 }
@@ -160,10 +154,7 @@ static QString preview(const QString &path, const QString &ending)
     try {
         if (QFileInfo(path).isDir())
             return DocumentText::pdf(path + '/' + inside);
-        QByteArray data = unpacked(path, [&](const QString &part) { return part == inside; }).value(inside);
-        QBuffer file(&data);
-        file.open(QIODevice::ReadOnly);
-        return pdfText(file, name);
+        return pdfText(PDFFile(unpacked(path, [&](const QString &part) { return part == inside; }).value(inside)), name);
     } catch (const Failure &) {
         const auto [program, other] = ending == "pages" ? std::pair("Pages", " or a Word file")
             : ending == "numbers"                       ? std::pair("Numbers", " or an Excel file")

@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QString>
+#include <optional>
 
 class QIODevice;
 
@@ -24,7 +25,7 @@ QString pdf(const QString &path);
 using Parts = QMap<QString, QByteArray>;
 QString workbook(const Parts &parts); // a section for each sheet, with tabs between the cells
 QString presentation(const Parts &parts); // a section for each slide, with its notes
-QString wordDocument(const Parts &parts);
+std::optional<QString> wordDocument(const Parts &parts); // nothing when its text isn't there
 QString openDocument(const Parts &parts);
 QString richText(const QByteArray &file);
 

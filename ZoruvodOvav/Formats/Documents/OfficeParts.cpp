@@ -70,20 +70,34 @@ QString OfficeParts::contentTypes(const QList<std::pair<QString, QString>> &type
     return xml + "</Types>";
 }
 
+// As the parts are called: without a "/" at the beginning.
+static QString cleaned(const QString &path)
+{
+    return QDir::cleanPath('/' + path).mid(1);
+}
+
 QString OfficeParts::relationsOf(const QString &part)
 {
-    const QFileInfo info(part);
-    return QDir::cleanPath(info.path() + "/_rels/" + info.fileName() + ".rels");
+    const QFileInfo info('/' + part);
+    return cleaned(info.path() + "/_rels/" + info.fileName() + ".rels");
 }
 
 QMap<QString, OfficeParts::Related> OfficeParts::related(const QMap<QString, QByteArray> &parts, const QString &part)
 {
     QMap<QString, Related> related;
-    readXML(parts.value(relationsOf(part)), [&](const XMLEvent &event) {
+    const bool isWhole = readXML(parts.value(relationsOf(part)), [&](const XMLEvent &event) {
         const std::optional<QString> id = event.attribute(u"Id"), target = event.attribute(u"Target");
         if (event.starts(u"Relationship") && id && target)
             related[*id] = {event.attribute(u"Type").value_or("").section('/', -1),
-                QDir::cleanPath(target->startsWith('/') ? target->mid(1) : QFileInfo(part).path() + '/' + *target)};
+                cleaned(target->startsWith('/') ? *target : QFileInfo('/' + part).path() + '/' + *target)};
     });
-    return related;
+    return isWhole ? related : QMap<QString, Related>(); // better the usual names than half of these
+}
+
+QString OfficeParts::partOf(const QMap<QString, QByteArray> &parts, const QString &part, const QString &kind, const QString &usual)
+{
+    for (const Related &relation : related(parts, part))
+        if (relation.kind == kind && parts.contains(relation.part))
+            return relation.part;
+    return usual;
 }

@@ -40,6 +40,9 @@ struct Related {
 QMap<QString, Related> related(const QMap<QString, QByteArray> &parts, const QString &part);
 QString relationsOf(const QString &part); // the part in which that stands
 
+// The part of that kind which a part refers to, or the file itself when that is empty. Where it names none, the usual one.
+QString partOf(const QMap<QString, QByteArray> &parts, const QString &part, const QString &kind, const QString &usual);
+
 inline const QString officeRelations = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 
 }

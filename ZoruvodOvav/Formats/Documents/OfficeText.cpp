@@ -11,11 +11,21 @@
 using DocumentText::Parts;
 using OfficeParts::Related;
 
-static QStringList sharedStrings(const QByteArray &part)
+namespace {
+
+// The texts of a workbook, which its cells name by their numbers.
+struct SharedStrings {
+    QStringList texts{};
+    QString missing{}; // in place of those that couldn't be read
+};
+
+}
+
+static SharedStrings sharedStrings(const QByteArray &part)
 {
     QStringList strings;
     bool isText = false, isSpoken = false; // how a word is said stands beside it
-    readXML(part, [&](const XMLEvent &event) {
+    const bool isWhole = readXML(part, [&](const XMLEvent &event) {
         if (event.starts(u"si"))
             strings.append("");
         else if (event.starts(u"rPh") || event.ends(u"rPh"))
@@ -25,7 +35,7 @@ static QStringList sharedStrings(const QByteArray &part)
         else if (event.kind == XMLEvent::Kind::Text && isText && !isSpoken && !strings.isEmpty())
             strings.last() += event.text;
     });
-    return strings;
+    return isWhole ? SharedStrings{strings} : SharedStrings{strings.mid(0, strings.size() - 1), "(damaged)"};
 }
 
 // "B7" is in column 1; nothing without letters.
@@ -40,7 +50,7 @@ static std::optional<qint64> columnOf(const QString &place)
     return column > 0 ? std::optional(column - 1) : std::nullopt;
 }
 
-static QStringList rows(const QByteArray &sheet, const QStringList &strings, TextLimit &limit)
+static QStringList rows(const QByteArray &sheet, const SharedStrings &strings, TextLimit &limit)
 {
     static constexpr qint64 columns = 16'384; // a sheet has no more
     QStringList rows;
@@ -48,7 +58,7 @@ static QStringList rows(const QByteArray &sheet, const QStringList &strings, Tex
     QString type, value, formula;
     qint64 column = -1;
     bool isValue = false, isFormula = false;
-    readXML(sheet, [&](const XMLEvent &event) {
+    const bool isWhole = readXML(sheet, [&](const XMLEvent &event) {
         if (event.starts(u"row")) {
             row.clear();
             column = -1;
@@ -66,7 +76,7 @@ static QStringList rows(const QByteArray &sheet, const QStringList &strings, Tex
         } else if (event.ends(u"c")) {
             bool isNumber = false;
             const qint64 number = value.toLongLong(&isNumber);
-            QString text = type == "s"                  ? (isNumber ? strings.value(number) : QString())
+            QString text = type == "s"                  ? (isNumber ? strings.texts.value(number, strings.missing) : QString())
                 : type == "b"                           ? (value == "1" ? "TRUE" : "FALSE")
                 : value.isEmpty() && !formula.isEmpty() ? '=' + formula
                                                         : value;
@@ -80,18 +90,20 @@ static QStringList rows(const QByteArray &sheet, const QStringList &strings, Tex
             rows.append(line);
         }
     });
+    if (!isWhole)
+        rows.append(damagedHere);
     return rows;
 }
 
 QString DocumentText::workbook(const Parts &parts)
 {
-    static const QString book = "xl/workbook.xml";
-    const QStringList strings = sharedStrings(parts.value("xl/sharedStrings.xml"));
+    const QString book = OfficeParts::partOf(parts, "", "officeDocument", "xl/workbook.xml");
+    const SharedStrings strings = sharedStrings(parts.value(OfficeParts::partOf(parts, book, "sharedStrings", "xl/sharedStrings.xml")));
     const QMap<QString, Related> sheets = OfficeParts::related(parts, book);
     QStringList sections;
     TextLimit limit;
     int number = 0;
-    readXML(parts.value(book), [&](const XMLEvent &event) {
+    const bool isWhole = readXML(parts.value(book), [&](const XMLEvent &event) {
         if (!event.starts(u"sheet"))
             return;
         const Related usual{.part = QString("xl/worksheets/sheet%1.xml").arg(++number)};
@@ -103,6 +115,8 @@ QString DocumentText::workbook(const Parts &parts)
     });
     if (sections.isEmpty())
         throw Failure("The workbook has no sheets that can be read.");
+    if (!isWhole)
+        sections.append(damagedHere);
     return sections.join("\n\n");
 }
 
@@ -111,7 +125,7 @@ static QStringList paragraphs(const QByteArray &slide)
     QStringList paragraphs;
     QString text;
     bool isText = false, isField = false; // a slide's number or date
-    readXML(slide, [&](const XMLEvent &event) {
+    const bool isWhole = readXML(slide, [&](const XMLEvent &event) {
         if (event.starts(u"a:p")) {
             text.clear();
         } else if (event.starts(u"a:t") || event.ends(u"a:t")) {
@@ -127,6 +141,8 @@ static QStringList paragraphs(const QByteArray &slide)
                 paragraphs.append(trimmed);
         }
     });
+    if (!isWhole)
+        paragraphs.append(damagedHere);
     return paragraphs;
 }
 
@@ -141,17 +157,18 @@ static int slideNumber(const QString &part)
 
 static QStringList slidesOf(const Parts &parts)
 {
-    static const QString presentation = "ppt/presentation.xml";
+    const QString presentation = OfficeParts::partOf(parts, "", "officeDocument", "ppt/presentation.xml");
     const QMap<QString, Related> related = OfficeParts::related(parts, presentation);
     QStringList slides;
-    readXML(parts.value(presentation), [&](const XMLEvent &event) {
+    const bool isWhole = readXML(parts.value(presentation), [&](const XMLEvent &event) {
         if (!event.starts(u"p:sldId"))
             return;
         if (const QString part = related.value(event.attribute(u"r:id").value_or("")).part; parts.contains(part))
             slides.append(part);
     });
-    if (!slides.isEmpty())
+    if (isWhole && !slides.isEmpty())
         return slides;
+    slides.clear(); // all that there are, in the order of their names
     for (const QString &part : parts.keys())
         if (QFileInfo(part).path() == "ppt/slides" && part.endsWith(".xml"))
             slides.append(part);
@@ -161,12 +178,10 @@ static QStringList slidesOf(const Parts &parts)
 
 static QStringList notesOf(const Parts &parts, const QString &slide)
 {
-    if (!parts.contains(OfficeParts::relationsOf(slide)))
-        return paragraphs(parts.value(QString("ppt/notesSlides/notesSlide%1.xml").arg(slideNumber(slide))));
-    for (const Related &relation : OfficeParts::related(parts, slide))
-        if (relation.kind == "notesSlide")
-            return paragraphs(parts.value(relation.part));
-    return {};
+    const bool isNamed = parts.contains(OfficeParts::relationsOf(slide));
+    const QString usual = isNamed ? QString() : QString("ppt/notesSlides/notesSlide%1.xml").arg(slideNumber(slide));
+    const QString notes = OfficeParts::partOf(parts, slide, "notesSlide", usual);
+    return parts.contains(notes) ? paragraphs(parts[notes]) : QStringList();
 }
 
 QString DocumentText::presentation(const Parts &parts)

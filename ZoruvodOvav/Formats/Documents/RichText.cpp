@@ -162,7 +162,7 @@ private:
     {
         static const QSet<QByteArray> others{"annotation", "atnauthor", "atnid", "atntime", "colortbl", "comment", "datafield", "fldinst",
             "footer", "footerf", "footerl", "footerr", "ftncn", "ftnsep", "ftnsepc", "header", "headerf", "headerl", "headerr", "info",
-            "listtable", "nonesttables", "nonshppict", "object", "pict", "revtbl", "shprslt", "sp", "stylesheet", "themedata", "xe"};
+            "listtable", "nonesttables", "nonshppict", "pict", "revtbl", "shprslt", "sp", "stylesheet", "themedata", "xe"};
         static const QMap<QByteArray, const char16_t *> signs{{"bullet", u"•"}, {"emdash", u"—"}, {"endash", u"–"}, {"emspace", u" "},
             {"enspace", u" "}, {"ldblquote", u"“"}, {"rdblquote", u"”"}, {"lquote", u"‘"}, {"rquote", u"’"}, {"line", u"\n"},
             {"tab", u"\t"}, {"nestcell", u" "}};

@@ -53,12 +53,14 @@ void TextFlow::endBox()
     }
 }
 
-QString TextFlow::text()
+QString TextFlow::text(const QString &last)
 {
     while (frames_.size() > 1)
         endBox();
     QStringList lines = end();
     frames_.emplaceBack();
+    if (!last.isEmpty())
+        lines += last;
     if (!notes_.isEmpty())
         lines += QStringList{""} + notes_;
     return lines.join('\n').trimmed();

@@ -29,8 +29,8 @@ public:
     // A cell that no `begin` opened: all since the last one.
     void closeCell();
 
-    // What is still open ends here, as in a document that breaks off.
-    QString text();
+    // What is still open ends here, as in a document that breaks off. A last line may tell that; the notes stand below it.
+    QString text(const QString &last = {});
 
 private:
     struct Frame {

@@ -6,9 +6,11 @@
 // memory. Counts its characters.
 class TextLimit {
 public:
+    static constexpr qint64 most = 100'000'000;
+
     void add(qint64 count)
     {
-        if ((count_ += count) > 100'000'000)
+        if ((count_ += count) > most)
             throw Failure("The document is too large to be read: it has more than 100 million characters.");
     }
 

@@ -5,6 +5,8 @@
 
 #include <QFileInfo>
 
+using DocumentText::Parts;
+
 namespace {
 
 // The text of a part of a Word document.
@@ -41,6 +43,8 @@ private:
             flow.add(u"\n");
         else if (event.name == u"w:noBreakHyphen")
             flow.add(u"-");
+        else if (event.name == u"w16se:symEx") // an emoji, as newer programs write it
+            flow.add(QChar::fromUcs4(event.attribute(u"w16se:char").value_or("").toUInt(nullptr, 16)));
         else if (event.name == u"w:tc" || event.name == u"w:txbxContent")
             flow.begin();
         else if (event.name == u"w:footnoteReference" || event.name == u"w:endnoteReference")
@@ -76,13 +80,14 @@ private:
 
 }
 
-// Notes stand in a part of their own, by the numbers that the text has for them.
-static QMap<QString, QString> notes(const QByteArray &part, QStringView element)
+// Notes stand in a part of their own, by the numbers that the text has for them. False when it is damaged.
+static bool readNotes(const Parts &parts, const QString &document, const QString &kind, QMap<QString, QString> &notes)
 {
-    QMap<QString, QString> notes;
+    const QString part = OfficeParts::partOf(parts, document, kind + 's', QFileInfo(document).path() + '/' + kind + "s.xml");
+    const QString element = "w:" + kind;
     QString id;
     std::optional<WordReader> reader;
-    readXML(part, [&](const XMLEvent &event) {
+    return !parts.contains(part) || readXML(parts[part], [&](const XMLEvent &event) {
         if (event.starts(element)) {
             id = event.attribute(u"w:id").value_or("");
             reader.emplace();
@@ -93,28 +98,25 @@ static QMap<QString, QString> notes(const QByteArray &part, QStringView element)
             reader->read(event);
         }
     });
-    return notes;
 }
 
-QString DocumentText::wordDocument(const Parts &parts)
+std::optional<QString> DocumentText::wordDocument(const Parts &parts)
 {
-    QString document = "word/document.xml";
-    for (const OfficeParts::Related &relation : OfficeParts::related(parts, ""))
-        if (relation.kind == "officeDocument")
-            document = relation.part;
-    const QString folder = QFileInfo(document).path();
+    const QString document = OfficeParts::partOf(parts, "", "officeDocument", "word/document.xml");
+    if (!parts.contains(document))
+        return {};
     WordReader reader;
-    reader.footnotes = notes(parts.value(folder + "/footnotes.xml"), u"w:footnote");
-    reader.endnotes = notes(parts.value(folder + "/endnotes.xml"), u"w:endnote");
-    readXML(parts.value(document), [&](const XMLEvent &event) { reader.read(event); });
-    return reader.flow.text();
+    const bool hasFootnotes = readNotes(parts, document, "footnote", reader.footnotes),
+               hasEndnotes = readNotes(parts, document, "endnote", reader.endnotes),
+               isWhole = readXML(parts[document], [&](const XMLEvent &event) { reader.read(event); });
+    return reader.flow.text(isWhole ? QString() : damagedHere) + (hasFootnotes && hasEndnotes ? QString() : '\n' + damagedHere);
 }
 
 QString DocumentText::openDocument(const Parts &parts)
 {
     TextFlow flow;
     int passedOver = 0, depth = 0; // paragraphs around the text
-    readXML(parts.value("content.xml"), [&](const XMLEvent &event) {
+    const bool isWhole = readXML(parts.value("content.xml"), [&](const XMLEvent &event) {
         const QStringView name = event.name;
         const bool starts = event.kind == XMLEvent::Kind::Start;
         // What was deleted, remarks in the margin, and a note's sign, which gets a number here.
@@ -147,5 +149,5 @@ QString DocumentText::openDocument(const Parts &parts)
             flow.add(name == u"text:tab" ? u"\t" : u"\n");
         }
     });
-    return flow.text();
+    return flow.text(isWhole ? QString() : damagedHere);
 }

@@ -10,7 +10,7 @@ std::optional<QString> XMLEvent::attribute(QStringView name) const
     return {};
 }
 
-void readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> &each)
+bool readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> &each)
 {
     using Kind = XMLEvent::Kind;
     QXmlStreamReader reader(xml);
@@ -33,4 +33,5 @@ void readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> 
             break;
         }
     }
+    return !reader.hasError();
 }

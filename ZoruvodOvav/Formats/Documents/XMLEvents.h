@@ -16,5 +16,8 @@ struct XMLEvent {
     std::optional<QString> attribute(QStringView name) const;
 };
 
-// A text that breaks off or is damaged gives what comes before that.
-void readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> &each);
+// False when the text breaks off or is damaged: then `each` got what comes before that.
+bool readXML(const QByteArray &xml, const std::function<void(const XMLEvent &)> &each);
+
+// What the text of a document says in the place where that happened.
+inline const QString damagedHere = "(The document is damaged: what follows here couldn't be read.)";

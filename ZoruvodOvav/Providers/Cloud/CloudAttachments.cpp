@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudAttachments.h"
 
+#include "Formats/Documents/PDFFile.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Gate.h"
@@ -8,7 +9,6 @@
 
 #include <QBuffer>
 #include <QPainter>
-#include <QPdfDocument>
 #include <vector>
 
 static Failure unusable()
@@ -52,12 +52,16 @@ static QString picture(const QByteArray &data)
         image.size(), false, [&](const QSize &pixels) { return image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); });
 }
 
-static QString page(QPdfDocument &document, int number)
+static QString page(const PDFFile &document, int number, const QSizeF &size)
 {
-    const QSizeF size = document.pagePointSize(number); // as it is shown: cropped and turned
     if (size.isEmpty())
         throw unusable();
-    return encoded(size, true, [&](const QSize &pixels) { return document.render(number, pixels); });
+    return encoded(size, true, [&](const QSize &pixels) {
+        const QImage picture = document.picture(number, pixels);
+        if (picture.isNull())
+            throw unusable();
+        return picture;
+    });
 }
 
 QStringList CloudAttachments::pages(const QList<Attachment> &attachments)
@@ -73,19 +77,12 @@ QStringList CloudAttachments::pages(const QList<Attachment> &attachments)
             make([data = attachment.data] { return picture(data); });
             continue;
         }
-        struct Document {
-            QBuffer file;
-            QPdfDocument pages{nullptr};
-        };
-        const auto document = std::make_shared<Document>();
-        document->file.setData(attachment.data);
-        document->file.open(QIODevice::ReadOnly);
-        document->pages.load(&document->file);
-        const int count = document->pages.status() == QPdfDocument::Status::Ready ? document->pages.pageCount() : 0;
-        if (count < 1 || count > room)
+        const PDFFile document(attachment.data);
+        const QList<QSizeF> sizes = document.facts().value_or(PDFFile::Facts()).pages;
+        if (sizes.isEmpty() || sizes.size() > room)
             throw unusable();
-        for (int number = 0; number < count; ++number)
-            make([document, number] { return page(document->pages, number); });
+        for (int number = 0; number < sizes.size(); ++number)
+            make([document, number, size = sizes[number]] { return page(document, number, size); });
     }
     QStringList pages;
     for (Task<QString> &task : made)
