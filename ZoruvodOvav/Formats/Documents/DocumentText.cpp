@@ -6,6 +6,7 @@
 #include "Platform/Programs/Programs.h"
 #include "Platform/Programs/Sandbox.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -118,9 +119,8 @@ static std::optional<QString> oldWordDocument(const QString &path)
 {
     const QString file = Files::resolved(path);
     const Sandbox sandbox{.places = {{file, Sandbox::Access::Reading}}};
-    const ProgramResult result =
-        Programs::run(sandbox.command("exec catdoc -w -d utf-8 -- '" + QString(file).replace('\'', R"('\'')") + '\'', "/"),
-            {.time = 60s, .output = most});
+    const ProgramResult result = Programs::run(
+        sandbox.command("exec catdoc -w -d utf-8 -- '" + QString(file).replace('\'', R"('\'')") + '\'', "/"), {.output = most});
     if (result.errors.startsWith("[File is encrypted"))
         throw locked(QFileInfo(path).fileName());
     if (!result.succeeded() || result.output.trimmed().isEmpty())
@@ -174,13 +174,25 @@ DocumentText::Contents DocumentText::text(const QString &path)
         throw Failure("There's no file at " + info.absoluteFilePath() + '.');
     if (ending == "pdf")
         return {pdf(path), kind};
+    const ProgramResult result = Programs::run(
+        {.program = QCoreApplication::applicationDirPath() + "/documentProgram", .arguments = {info.absoluteFilePath()}}, {.time = 30s});
+    const QString said = QString::fromUtf8(result.output);
+    if (result.succeeded())
+        return {said, kind};
+    throw Failure(result.exitCode == 1 ? said : info.fileName() + " couldn't be read: that takes too much memory or time.");
+}
+
+QString DocumentText::read(const QString &path)
+{
+    const QFileInfo info(path);
+    const QString ending = info.suffix().toLower();
     if (ending == "xlsx")
-        return {workbook(unpacked(path, isXML)), kind};
+        return workbook(unpacked(path, isXML));
     if (ending == "pptx")
-        return {presentation(unpacked(path, isXML)), kind};
+        return presentation(unpacked(path, isXML));
     if (QStringList{"pages", "numbers", "key"}.contains(ending))
-        return {preview(path, ending), kind};
+        return preview(path, ending);
     if (const std::optional<QString> text = written(path))
-        return {*text, kind};
-    throw Failure(info.fileName() + " couldn't be read as a " + kind + '.');
+        return *text;
+    throw Failure(info.fileName() + " couldn't be read as a " + kinds().value(ending) + '.');
 }

@@ -16,8 +16,10 @@ struct Contents {
     QString text;
     QString kind; // as `kinds` calls it
 };
-// The words of a document, which its file ending and its first bytes tell apart. Fails with a sentence that names the file.
+// The words of a document, which its file ending and its first bytes tell apart. Fails with a sentence that names the file. A program of
+// its own reads it, whatever it asks for.
 Contents text(const QString &path);
+QString read(const QString &path); // for that program
 
 QString pdf(const QString &path);
 
