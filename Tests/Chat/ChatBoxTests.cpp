@@ -237,6 +237,19 @@ TEST(ChatBox, LosesNothingBetweenItsForms)
     EXPECT_EQ(box.sending(), "not sent\n\nyet");
 }
 
+// As dictated words do.
+TEST(ChatBox, KeepsWhatComesWithoutAPause)
+{
+    LargeForm box("");
+    for (int word = 0; word < 10; ++word) {
+        box.screen.type("x");
+        QTest::qWait(50);
+    }
+    EXPECT_NE(box.draft.text(), "");
+    emit box.draft.due();
+    EXPECT_EQ(box.draft.text(), "xxxxxxxxxx");
+}
+
 TEST(ChatBox, AttachesAPictureThatIsPasted)
 {
     const QTemporaryDir folder;

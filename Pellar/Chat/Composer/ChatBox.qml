@@ -40,6 +40,7 @@ FocusScope {
     readonly property bool isActive: Window.active
     readonly property Item focused: Window.activeFocusItem
     property Item latest // to have had the keyboard in this window
+    readonly property Item written: expansion && large.item ? large.item.area : area
     readonly property DraftEditor rich: expansion && large.item ? large.item.draft : null // what is written in the large form
     readonly property bool hasSomething: (rich ? rich.hasWords : /\S/.test(area.text)) || draft.attached.files.length > 0
     property bool isWriting // it is the box that changes the draft
@@ -169,7 +170,7 @@ FocusScope {
 
     Dictation {
         id: dictation
-        onHeardChanged: dictated.put(box.expansion ? large.item.area : area, heard.words)
+        onHeardChanged: dictated.put(box.written, heard.words, heard.isSettled)
     }
     DictatedPlace { id: dictated }
 
@@ -351,7 +352,7 @@ FocusScope {
                 phase: dictation.phase
                 onClicked: {
                     if (phase === Dictation.Idle) {
-                        dictated.begin()
+                        dictated.begin(box.written)
                         dictation.start()
                     } else {
                         dictation.stop(true)

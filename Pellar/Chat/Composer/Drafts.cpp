@@ -27,7 +27,12 @@ Drafts::Drafts()
     saving_.setSingleShot(true);
     saving_.setInterval(usualPause);
     connect(&saving_, &QTimer::timeout, this, &Drafts::save);
-    connect(qApp, &QCoreApplication::aboutToQuit, this, &Drafts::save);
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] {
+        for (const Desk &desk : std::as_const(desks_))
+            for (const auto &draft : desk.drafts)
+                emit draft->due();
+        save();
+    });
     connect(&WorkspaceChanges::shared(), &WorkspaceChanges::removed, this, [this](const QString &workspace) { desks_.remove(workspace); });
 }
 

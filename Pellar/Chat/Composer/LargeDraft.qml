@@ -14,7 +14,7 @@ FocusScope {
     readonly property alias draft: draft
     readonly property alias area: area
 
-    signal written() // a little after the user has stopped typing
+    signal written() // soon after something was
     signal submitted()
     signal closed()
 
@@ -111,7 +111,7 @@ FocusScope {
             Keys.onTabPressed: nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
             Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
             Keys.onPressed: event => event.accepted = large.answer(event)
-            onTextChanged: pause.restart()
+            onTextChanged: pause.start() // not anew: dictated words come without a pause
 
             function copy() { draft.copy() }
             function paste() { draft.paste() }
