@@ -5,6 +5,7 @@
 #include "Knowledge/KnowledgeMaking.h"
 #include "Knowledge/KnowledgeSearch.h"
 #include "Library/Bundles/BundleReader.h"
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 
@@ -124,4 +125,5 @@ BENCHMARK(checkDeepDive)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledge)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledgeWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair writing("Writing into a bundle of 2,000 documents, to one of 20", "writeDocument/2000", "writeDocument/20", 1.5);
 BENCHMARK(showFrontPageAgain)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();

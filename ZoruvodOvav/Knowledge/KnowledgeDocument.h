@@ -8,6 +8,7 @@ struct KnowledgeDocument {
     FIELD(QString, id) // its path in the bundle, without ".md"
     FIELD(QString, type)
     FIELD(QString, title)
+    FIELD(bool, isTitled) // by its author; else the title comes from the file's name
     FIELD(QString, description)
     FIELD(QStringList, tags)
     FIELD(QString, status) // "stable", "draft" or "deprecated"
