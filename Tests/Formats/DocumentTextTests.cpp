@@ -88,6 +88,37 @@ TEST_F(DocumentTexts, HaveWhatAWordDocumentSaysNow)
     EXPECT_EQ(text, "Rent\t900[1]\na b\t\tc\nGröße 東京\nBox\n\n[1] Net.");
 }
 
+// A contract is quoted by them.
+TEST_F(DocumentTexts, HaveTheNumbersOfClauses)
+{
+    const auto level = [](int level, const char *kind, const char *text, const char *more = "") {
+        return QString(R"(<w:lvl w:ilvl="%1"><w:start w:val="1"/><w:numFmt w:val="%2"/>%4<w:lvlText w:val="%3"/></w:lvl>)")
+            .arg(QString::number(level), kind, text, more);
+    };
+    const auto paragraph = [](const char *text, const char *list, const char *level, const char *style = "") {
+        return QString(R"(<w:p><w:pPr><w:pStyle w:val="%3"/>%2</w:pPr><w:t>%1</w:t></w:p>)")
+            .arg(text, *list ? QString(R"(<w:numPr><w:ilvl w:val="%1"/><w:numId w:val="%2"/></w:numPr>)").arg(level, list) : "", style);
+    };
+    EXPECT_EQ(
+        read("a.docx",
+            {{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
+                {"word/numbering.xml",
+                    R"(<w:numbering><w:abstractNum w:abstractNumId="4">)" + level(0, "upperRoman", "%1.", R"(<w:pStyle w:val="Clause"/>)") +
+                        level(1, "decimal", "%1.%2", "<w:isLgl/>") + level(2, "lowerLetter", "(%3)") +
+                        R"(</w:abstractNum><w:abstractNum w:abstractNumId="5">)" + level(0, "bullet", "*") +
+                        R"(</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="4"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="5"/>)"
+                        R"(</w:num><w:num w:numId="3"><w:abstractNumId w:val="4"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="9"/></w:lvlOverride></w:num></w:numbering>)"},
+                {"word/styles.xml",
+                    R"(<w:styles><w:style w:styleId="Clause"><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>)"
+                    R"(<w:style w:styleId="Bold"><w:basedOn w:val="Clause"/></w:style></w:styles>)"},
+                {"word/document.xml",
+                    "<w:body>" + paragraph("Rent", "", "", "Clause") + paragraph("Sum", "1", "1") + paragraph("Due", "1", "1") +
+                        paragraph("Late", "1", "2") + paragraph("Never", "1", "2") + paragraph("End", "", "", "Bold") +
+                        paragraph("Notice", "1", "1") + paragraph("Tea", "2", "0") + paragraph("None", "0", "0", "Clause") +
+                        paragraph("Annex", "3", "0") + "</w:body>"}}),
+        "I. Rent\n1.1 Sum\n1.2 Due\n(a) Late\n(b) Never\nII. End\n2.1 Notice\nTea\nNone\nIX. Annex");
+}
+
 // The parts of a document may be called as their writer likes: others name them.
 TEST_F(DocumentTexts, AreFoundWhereverTheyStand)
 {

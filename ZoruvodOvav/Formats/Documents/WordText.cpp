@@ -1,6 +1,7 @@
 #include "Formats/Documents/DocumentText.h"
 #include "Formats/Documents/OfficeParts.h"
 #include "Formats/Documents/TextFlow.h"
+#include "Formats/Documents/WordNumbers.h"
 #include "Formats/Documents/XMLEvents.h"
 
 #include <QFileInfo>
@@ -14,11 +15,12 @@ class WordReader {
 public:
     TextFlow flow;
     QMap<QString, QString> footnotes{}, endnotes{};
+    std::optional<WordNumbers> numbers{};
 
     void read(const XMLEvent &event)
     {
-        // What was deleted or moved away, and the second copy of a text box for older programs.
-        if (event.name == u"w:moveFrom" || event.name == u"mc:Fallback")
+        // What was deleted or moved away, how a paragraph was before, and the second copy of a text box for older programs.
+        if (event.name == u"w:moveFrom" || event.name == u"w:pPrChange" || event.name == u"mc:Fallback")
             passedOver_ += event.kind == XMLEvent::Kind::Start ? 1 : -1;
         else if (passedOver_ > 0)
             return;
@@ -41,6 +43,14 @@ private:
             inTabs_ = true;
         else if (event.name == u"w:br" || event.name == u"w:cr")
             flow.add(u"\n");
+        else if (event.name == u"w:pPr")
+            place_ = {};
+        else if (event.name == u"w:pStyle")
+            place_.style = event.attribute(u"w:val").value_or("");
+        else if (event.name == u"w:numId")
+            place_.list = event.attribute(u"w:val").value_or("").toInt();
+        else if (event.name == u"w:ilvl")
+            place_.level = event.attribute(u"w:val").value_or("").toInt();
         else if (event.name == u"w:noBreakHyphen")
             flow.add(u"-");
         else if (event.name == u"w16se:symEx") // an emoji, as newer programs write it
@@ -55,6 +65,8 @@ private:
     {
         if (name == u"w:p")
             flow.endParagraph();
+        else if (name == u"w:pPr" && numbers)
+            addNumber(numbers->next(place_));
         else if (name == u"w:tabs")
             inTabs_ = false;
         else if (name == u"w:tc")
@@ -63,6 +75,12 @@ private:
             flow.endRow();
         else if (name == u"w:txbxContent")
             flow.endBox();
+    }
+
+    void addNumber(const QString &number)
+    {
+        if (!number.isEmpty())
+            flow.add(number + ' ');
     }
 
     void addNote(const QString &text)
@@ -74,6 +92,7 @@ private:
         flow.endNote();
     }
 
+    WordNumbers::Place place_; // of the paragraph
     int passedOver_ = 0;
     bool isText_ = false, inTabs_ = false;
 };
@@ -105,7 +124,11 @@ std::optional<QString> DocumentText::wordDocument(const Parts &parts)
     const QString document = OfficeParts::partOf(parts, "", "officeDocument", "word/document.xml");
     if (!parts.contains(document))
         return {};
+    const auto other = [&](const char *kind) {
+        return parts.value(OfficeParts::partOf(parts, document, kind, QString("word/%1.xml").arg(kind)));
+    };
     WordReader reader;
+    reader.numbers.emplace(other("numbering"), other("styles"));
     const bool hasFootnotes = readNotes(parts, document, "footnote", reader.footnotes),
                hasEndnotes = readNotes(parts, document, "endnote", reader.endnotes),
                isWhole = readXML(parts[document], [&](const XMLEvent &event) { reader.read(event); });
