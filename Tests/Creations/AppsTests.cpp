@@ -99,6 +99,8 @@ TEST_F(AppsOf, AreUsedByTheirTests)
     change("App.qml", "function change(changes) {", "function change(changes) { nothing.there;");
     EXPECT_EQ(used(),
         QStringList{"The app's tests in AppUITests failed:\n  test_adding failed at App.qml:15: ReferenceError: nothing is not defined"});
+    change("App.qml", "spacing: 24", "spacng: 24");
+    EXPECT_EQ(used().first().section('\n', 1, 1), "  App.qml:22: Cannot assign to non-existent property \"spacng\"");
     write("AppUITests/tst_app.qml", "import QtTest\nTestCase {\nname: 'My app'\nfunction test_it() { skip('later'); } }");
     write("AppUITests/tst_more.qml", "import QtTest\nTestCase {\n// function test_more() { }\n}");
     EXPECT_EQ(used(),

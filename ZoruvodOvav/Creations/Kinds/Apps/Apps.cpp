@@ -212,6 +212,7 @@ static QStringList failures(const QString &output)
 {
     static const QRegularExpression failed(R"(^(?:FAIL!|XFAIL|XPASS|SKIP)\s*: \w+::(?:.+::)?(\w+)\(.*?\) ?(.*)$)"),
         place(R"(^\s+Loc: \[(?:.*/)?([^/]+)\((\d+)\)\])"),
+        misread(R"(^\s+/(?:.*/)?([^/]+\.(?:qml|js|mjs)):(\d+),\d+: (?!Type \w+ unavailable)(.*)$)"),
         warned(R"(^Q(?:WARN|CRITICAL|FATAL)\s*: \w+::(?:.+::)?(\w+)\(.*?\) file://(?:.*/)?([^/]+\.(?:qml|js|mjs)):(\d+)(?::\d+)?:? (.*)$)");
     QStringList failures;
     QString name, message;
@@ -223,6 +224,8 @@ static QStringList failures(const QString &output)
         } else if (const auto found = place.match(line); found.hasMatch() && !name.isEmpty()) {
             failures.last() = name + " failed at " + found.captured(1) + ':' + found.captured(2) + ": " + message;
             name.clear();
+        } else if (const auto found = misread.match(line); found.hasMatch()) {
+            failures.append(found.captured(1) + ':' + found.captured(2) + ": " + found.captured(3));
         } else if (const auto found = warned.match(line); found.hasMatch()) {
             failures.append(found.captured(1) + " failed at " + found.captured(2) + ':' + found.captured(3) + ": " + found.captured(4));
         } else if (!name.isEmpty() && line.startsWith("   ")) {
