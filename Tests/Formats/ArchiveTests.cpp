@@ -11,6 +11,7 @@
 #include <QTemporaryDir>
 #include <archive.h>
 #include <archive_entry.h>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <locale.h>
 
@@ -64,6 +65,11 @@ TEST(Archive, PacksWhatOtherProgramsUnpack)
     }
 
     EXPECT_NE(failure([&] { Archive::zip(root.filePath("missing"), zip); }), "");
+    const QByteArray odd = folder.toUtf8() + "/assets/caf\xe9";
+    std::ofstream(odd.constData()).put('x');
+    EXPECT_EQ(failure([&] { Archive::zip(folder, zip); }),
+        "Packing the zip file failed: “caf\u00e9” has a name that isn't UTF-8. Rename it first.");
+    std::remove(odd.constData()); // Qt doesn't see it
     EXPECT_EQ(Programs::run({.program = "unzip", .arguments = {"-t", zip}}).exitCode, 0) << "the old archive is gone";
 }
 

@@ -64,6 +64,9 @@ TEST(SVGPicture, DrawsAFolderUntilOneFails)
     Files::write(folder.filePath(".hidden.svg"), drawing);
     EXPECT_EQ(drawAll(), "b.svg couldn't be drawn as a picture: It isn't an SVG file.");
     EXPECT_EQ(QDir(folder.path()).entryList({"*.jpg"}, QDir::Files | QDir::Hidden), QStringList{"A.jpg"});
+    Files::write(folder.filePath("b.svg"), "<svg xmlns='http://www.w3.org/2000/svg'>\n<text>Tea & cake</text></svg>");
+    EXPECT_EQ(drawAll(),
+        "b.svg couldn't be drawn as a picture: It isn't well-formed XML: error on line 2 at column 12: xmlParseEntityRef: no name");
     EXPECT_EQ(QImage(folder.filePath("A.jpg")).size(), QSize(30, 20));
 }
 

@@ -11,6 +11,7 @@
 #include <QSaveFile>
 #include <archive.h>
 #include <archive_entry.h>
+#include <filesystem>
 #include <limits>
 #include <locale.h>
 #include <sys/stat.h>
@@ -94,6 +95,13 @@ struct Contents {
         if (!folder.isReadable())
             throw Failure(QString("“%1” couldn't be read.").arg(folder.fileName()));
         around.append(folder.canonicalFilePath());
+        std::error_code error;
+        for (std::filesystem::directory_iterator item(QFile::encodeName(path).constData(), error), end; item != end;
+             item.increment(error)) {
+            const QByteArray name = QByteArray::fromStdString(item->path().filename().string());
+            if (QString::fromUtf8(name).toUtf8() != name) // Qt passes over it
+                throw Failure(QString("“%1” has a name that isn't UTF-8. Rename it first.").arg(QString::fromLatin1(name)));
+        }
         for (const QFileInfo &item : QDir(path).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name)) {
             const QString name = prefix + item.fileName();
             const bool leadsBack = item.isSymLink() && around.contains(item.canonicalFilePath());

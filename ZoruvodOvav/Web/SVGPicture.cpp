@@ -77,6 +77,9 @@ QByteArray SVGPicture::picture(const QString &file, const QString &readingFrom, 
         {.size = whole, .mayLoad = mayRead, .mayOpen = [mayRead](const QUrl &url, bool) { return mayRead(url); }, .runsScripts = false});
     if (!page.load(QUrl::fromLocalFile(drawing), 20s))
         throw SVGPictureError::timedOut;
+    // Where it can't be read any further, the engine writes so into the picture.
+    if (const QString error = page.evaluate("document.querySelector('parsererror div')?.textContent").toString(); !error.isEmpty())
+        throw Failure("It isn't well-formed XML: " + error.trimmed());
     // A drawing with a size of its own would only fill a corner.
     page.evaluate(QString("{ const svg = document.documentElement;\n"
                           "if (!svg.hasAttribute('viewBox')) svg.setAttribute('viewBox', '0 0 %1 %2');\n"
