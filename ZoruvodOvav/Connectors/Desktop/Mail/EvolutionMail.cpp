@@ -1,296 +1,11 @@
-#include "Connectors/Desktop/MailStore.h"
-#include "Connectors/Desktop/SourceRegistry.h"
+#include "Connectors/Desktop/Mail/LetterText.h"
+#include "Connectors/Desktop/Mail/MailSending.h"
+#include "Connectors/Desktop/Mail/MailSession.h"
 
-#include <QDir>
-#include <QHash>
 #include <QSet>
-#include <atomic>
-#include <camel/camel.h>
-#include <cstring>
 #include <ranges>
 
-using Folder = std::shared_ptr<CamelFolder>;
 using Store = std::shared_ptr<CamelStore>;
-
-namespace {
-
-// The accounts as they are set up now.
-struct Sources {
-    explicit Sources(const std::shared_ptr<ESourceRegistry> &registry) :
-        registry(registry), credentials(held(e_source_credentials_provider_new(registry.get())))
-    {
-    }
-
-    std::shared_ptr<ESourceRegistry> registry;
-    std::shared_ptr<ESourceCredentialsProvider> credentials;
-
-    std::shared_ptr<ESource> source(const QString &id) const
-    {
-        return held(e_source_registry_ref_source(registry.get(), id.toUtf8().constData()));
-    }
-    // The source that an account's password belongs to: of some, one for mail and calendars together.
-    std::shared_ptr<ESource> keeper(CamelService *service) const
-    {
-        const auto source = this->source(QString::fromUtf8(camel_service_get_uid(service)));
-        if (!source)
-            return nullptr;
-        const auto keeper = held(e_source_credentials_provider_ref_credentials_source(credentials.get(), source.get()));
-        return keeper ? keeper : source;
-    }
-};
-
-struct Dated {
-    gint64 date;
-    QByteArray number;
-};
-using NewestFirst = std::shared_ptr<const std::vector<Dated>>;
-
-constexpr size_t manyLetters = 1000; // in one mailbox
-
-// The letters of a mailbox in their order, until one comes or goes. The mailbox stays open meanwhile, or all would be read anew.
-struct Sorted {
-    Folder folder;
-    std::shared_ptr<std::atomic<bool>> isOld = std::make_shared<std::atomic<bool>>(false);
-    NewestFirst letters;
-};
-
-// The one session with all mail servers. It stays open between calls, or each would begin with a greeting and a password.
-class Post {
-public:
-    static Post &of(const QString &folder);
-
-    // For as long as somebody is at work. A server doesn't tell whoever has a mailbox open that another program has deleted it and made
-    // another one of its name. So after a rest all connections begin anew.
-    std::shared_ptr<void> visit(GCancellable *cancellable);
-
-    // As the user has set it up by now.
-    std::shared_ptr<CamelService> service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources);
-
-    // For as long as it is held, nobody else uses the service: all have the same connection, and whoever is done first would end it.
-    std::shared_ptr<void> turn(const QString &service, const GLibWork &work);
-
-    // What is known of the mailbox as it is now, if anything.
-    NewestFirst sorted(const Folder &folder) const;
-    void keep(const Sorted &mailbox);
-    void forget(const Folder &folder);
-
-    // What told the mailbox from others of its name when it was last read. Nothing before that.
-    std::optional<QString> sign(const QString &mailbox) const;
-    void keepSign(const QString &mailbox, const QString &sign);
-
-private:
-    explicit Post(const QString &folder);
-
-    std::shared_ptr<CamelSession> session_;
-    mutable std::mutex mutex_;
-    int visitors_ = 0;
-    BootClock::time_point restsSince_{};
-    QHash<QString, QByteArray> settings_; // of each service, as they were when it was added
-    QHash<QString, std::shared_ptr<std::timed_mutex>> turns_; // of each service
-    QHash<CamelFolder *, Sorted> sorted_;
-    QHash<QString, QString> signs_;
-};
-
-}
-
-typedef struct {
-    CamelSession parent;
-} PostSession;
-typedef struct {
-    CamelSessionClass parent_class;
-} PostSessionClass;
-G_DEFINE_TYPE(PostSession, post_session, CAMEL_TYPE_SESSION)
-
-// What belongs to a server that the library connects to, on whichever thread it does.
-template <class Use>
-static bool withKeeper(CamelService *service, GCancellable *cancellable, GError **error, Use use)
-{
-    const OwnContext context;
-    const auto registry = SourceRegistry::open(cancellable, error);
-    if (!registry)
-        return false;
-    const Sources sources(registry);
-    const auto keeper = sources.keeper(service);
-    return keeper && use(sources, keeper.get());
-}
-
-static constexpr const char *noPassword = "no password";
-
-static gboolean authenticate(CamelSession *, CamelService *service, const gchar *mechanism, GCancellable *cancellable, GError **error)
-{
-    if (mechanism && QByteArray(mechanism) == "none")
-        mechanism = nullptr;
-    const CamelServiceAuthType *type = mechanism ? camel_sasl_authtype(mechanism) : nullptr;
-    if (!type || type->need_password) {
-        ENamedParameters *found = nullptr;
-        withKeeper(service, cancellable, nullptr, [&](const Sources &sources, ESource *keeper) {
-            return e_source_credentials_provider_lookup_sync(sources.credentials.get(), keeper, cancellable, &found, nullptr);
-        });
-        const char *password = found ? e_named_parameters_get(found, E_SOURCE_CREDENTIAL_PASSWORD) : nullptr;
-        camel_service_set_password(service, password);
-        const bool isKnown = password;
-        e_named_parameters_free(found);
-        if (!isKnown) {
-            g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, noPassword);
-            return false;
-        }
-    }
-    const CamelAuthenticationResult result = camel_service_authenticate_sync(service, mechanism, cancellable, error);
-    if (result == CAMEL_AUTHENTICATION_REJECTED)
-        g_set_error_literal(error, CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE, "refused");
-    return result == CAMEL_AUTHENTICATION_ACCEPTED;
-}
-
-static gboolean token(CamelSession *, CamelService *service, gchar **token, gint *expires, GCancellable *cancellable, GError **error)
-{
-    return withKeeper(service, cancellable, error, [&](const Sources &, ESource *keeper) {
-        return e_source_get_oauth2_access_token_sync(keeper, cancellable, token, expires, error);
-    });
-}
-
-// Whom the user trusts was asked when the account was set up. Nobody is asked here.
-static CamelCertTrust trust(CamelSession *, CamelService *, GTlsCertificate *, GTlsCertificateFlags)
-{
-    return CAMEL_CERT_TRUST_UNKNOWN;
-}
-
-static void post_session_class_init(PostSessionClass *type)
-{
-    CamelSessionClass *session = CAMEL_SESSION_CLASS(type);
-    session->authenticate_sync = authenticate;
-    session->get_oauth2_access_token_sync = token;
-    session->trust_prompt = trust;
-}
-
-static void post_session_init(PostSession *) { }
-
-Post &Post::of(const QString &folder)
-{
-    static Post &only = *new Post(folder);
-    return only;
-}
-
-Post::Post(const QString &folder)
-{
-    camel_init(e_get_user_data_dir(), false); // where the certificates are that the user has accepted
-    camel_provider_init();
-    e_source_camel_register_types();
-    QDir().mkpath(folder);
-    const QByteArray place = folder.toUtf8();
-    session_ = held(CAMEL_SESSION(
-        g_object_new(post_session_get_type(), "user-data-dir", place.constData(), "user-cache-dir", place.constData(), nullptr)));
-    camel_session_set_online(session_.get(), true);
-}
-
-std::shared_ptr<void> Post::visit(GCancellable *cancellable)
-{
-    static constexpr auto longRest = std::chrono::seconds(30);
-    const std::lock_guard lock(mutex_);
-    if (visitors_++ == 0 && BootClock::now() - restsSince_ > longRest) {
-        GList *services = camel_session_list_services(session_.get());
-        for (GList *at = services; at; at = at->next)
-            camel_service_disconnect_sync(static_cast<CamelService *>(at->data), false, cancellable, nullptr);
-        g_list_free_full(services, g_object_unref);
-    }
-    return {this, [](Post *post) {
-                const std::lock_guard lock(post->mutex_);
-                --post->visitors_;
-                post->restsSince_ = BootClock::now();
-            }};
-}
-
-std::shared_ptr<CamelService> Post::service(const QString &id, const char *extension, CamelProviderType type, const Sources &sources)
-{
-    const std::lock_guard lock(mutex_);
-    const auto source = sources.source(id);
-    if (!source)
-        throw Failure("The account was removed meanwhile.");
-    auto *backend = static_cast<ESourceBackend *>(e_source_get_extension(source.get(), extension));
-    const char *kind = e_source_backend_get_backend_name(backend);
-    e_source_get_extension(source.get(), e_source_camel_get_extension_name(kind)); // or the text would lack its settings at first
-    const QByteArray uid = id.toUtf8(), settings = taken(e_source_to_string(source.get(), nullptr)).toUtf8();
-    if (const auto known = held(camel_session_ref_service(session_.get(), uid.constData()))) {
-        if (settings_.value(id) == settings)
-            return known;
-        camel_session_remove_service(session_.get(), known.get());
-        sorted_.clear();
-    }
-    GError *error = nullptr;
-    const auto service = held(camel_session_add_service(session_.get(), uid.constData(), kind, type, &error));
-    if (!service) {
-        const std::shared_ptr<GError> reason(error, g_error_free);
-        throw Failure(QString::fromUtf8(reason->message) + '.');
-    }
-    e_source_camel_configure_service(source.get(), service.get());
-    camel_service_set_display_name(service.get(), e_source_get_display_name(source.get()));
-    settings_.insert(id, settings);
-    return service;
-}
-
-std::shared_ptr<void> Post::turn(const QString &service, const GLibWork &work)
-{
-    const auto own = [&] {
-        const std::lock_guard lock(mutex_);
-        std::shared_ptr<std::timed_mutex> &turn = turns_[service];
-        return turn ? turn : turn = std::make_shared<std::timed_mutex>();
-    }();
-    while (!own->try_lock_for(std::chrono::milliseconds(100)))
-        work.throwIfOver();
-    return {nullptr, [own](void *) { own->unlock(); }};
-}
-
-// Each refresh goes through all letters that are in memory, and only a mailbox that is closed lets go of them.
-static bool isLoaded(const Folder &folder, const std::vector<Dated> &letters)
-{
-    return letters.size() > manyLetters &&
-        held(camel_folder_summary_peek_loaded(camel_folder_get_folder_summary(folder.get()), letters.back().number.constData()));
-}
-
-NewestFirst Post::sorted(const Folder &folder) const
-{
-    const std::lock_guard lock(mutex_);
-    const auto known = sorted_.find(folder.get());
-    return known == sorted_.end() || *known->isOld || isLoaded(folder, *known->letters) ? nullptr : known->letters;
-}
-
-void Post::forget(const Folder &folder)
-{
-    const std::lock_guard lock(mutex_);
-    sorted_.remove(folder.get());
-}
-
-void Post::keep(const Sorted &mailbox)
-{
-    static constexpr int most = 20; // mailboxes that stay open
-    const std::lock_guard lock(mutex_);
-    if (sorted_.size() >= most)
-        sorted_.clear();
-    sorted_.insert(mailbox.folder.get(), mailbox);
-}
-
-std::optional<QString> Post::sign(const QString &mailbox) const
-{
-    const std::lock_guard lock(mutex_);
-    const auto known = signs_.find(mailbox);
-    return known == signs_.end() ? std::nullopt : std::optional(*known);
-}
-
-void Post::keepSign(const QString &mailbox, const QString &sign)
-{
-    const std::lock_guard lock(mutex_);
-    signs_.insert(mailbox, sign);
-}
-
-// Marks it as old when a letter comes or goes, from whichever thread it is noticed.
-static void watch(const Sorted &mailbox)
-{
-    using Mark = std::shared_ptr<std::atomic<bool>>;
-    const auto mark = +[](GObject *, GParamSpec *, gpointer isOld) { **static_cast<Mark *>(isOld) = true; };
-    const GClosureNotify forget = [](gpointer isOld, GClosure *) { delete static_cast<Mark *>(isOld); };
-    for (const char *signal : {"notify::saved-count", "notify::deleted-count"})
-        g_signal_connect_data(camel_folder_get_folder_summary(mailbox.folder.get()), signal, G_CALLBACK(mark), new Mark(mailbox.isOld),
-            forget, GConnectFlags(0));
-}
 
 static QStringList addressesIn(CamelInternetAddress *list)
 {
@@ -299,91 +14,6 @@ static QStringList addressesIn(CamelInternetAddress *list)
     for (int at = 0; list && camel_internet_address_get(list, at, &name, &address); ++at)
         addresses.append(QString::fromUtf8(address));
     return addresses;
-}
-
-// Many letters name no character set, one that nobody knows, or a smaller one than they use.
-static QString decoded(const QByteArray &bytes, const char *charset)
-{
-    static const QHash<QByteArray, const char *> larger{
-        {"iso-8859-1", "CP1252"}, {"shift_jis", "CP932"}, {"euc-kr", "CP949"}, {"ks_c_5601-1987", "CP949"}};
-    const QByteArray name = QByteArray(charset).toLower();
-    const auto converter = [](const char *from) { return held(camel_mime_filter_charset_new(from, "UTF-8")); };
-    const bool isNamed = !QByteArrayList{"", "us-ascii", "utf-8", "utf8"}.contains(name);
-    auto filter = isNamed ? converter(larger.value(name, camel_iconv_charset_name(name.constData()))) : nullptr;
-    if (!filter) {
-        // A broken character or two are no reason to doubt the others.
-        const QString text = QString::fromUtf8(bytes);
-        const auto isForeign = [](QChar letter) { return letter.unicode() >= 0x80 && letter != QChar::ReplacementCharacter; };
-        if (!text.contains(QChar::ReplacementCharacter) || std::ranges::any_of(text, isForeign))
-            return text;
-        filter = converter("CP1252");
-    }
-    char *text = nullptr;
-    size_t size = 0, before = 0;
-    camel_mime_filter_complete(filter.get(), bytes.constData(), bytes.size(), 0, &text, &size, &before);
-    return QString::fromUtf8(text, size);
-}
-
-static QString textOf(CamelDataWrapper *content, const GLibWork &work)
-{
-    const auto stream = held(g_memory_output_stream_new_resizable());
-    work([&](auto *cancellable, auto **error) {
-        return camel_data_wrapper_decode_to_output_stream_sync(content, stream.get(), cancellable, error);
-    });
-    auto *memory = G_MEMORY_OUTPUT_STREAM(stream.get());
-    const auto bytes = QByteArray::fromRawData(
-        static_cast<const char *>(g_memory_output_stream_get_data(memory)), g_memory_output_stream_get_data_size(memory));
-    return decoded(bytes, camel_content_type_param(camel_data_wrapper_get_mime_type_field(content), "charset")).remove('\r');
-}
-
-static QString asHTML(const QString &text, bool isHTML)
-{
-    return isHTML ? text : "<p>" + text.toHtmlEscaped().replace('\n', "<br>") + "</p>";
-}
-
-// What a person reads of a letter. Of several forms of the same text, the plain one.
-static void readPart(CamelMimePart *part, Letter &letter, const GLibWork &work, int depth = 0)
-{
-    static constexpr int deepest = 100; // no program goes on after a few
-    CamelDataWrapper *content = camel_medium_get_content(CAMEL_MEDIUM(part));
-    if (!content || depth > deepest)
-        return;
-    const char *disposition = camel_mime_part_get_disposition(part);
-    const char *name = camel_mime_part_get_filename(part);
-    CamelContentType *type = camel_data_wrapper_get_mime_type_field(content);
-    if (name || (disposition && g_ascii_strcasecmp(disposition, "attachment") == 0)) {
-        letter.attachments.append(name ? QString::fromUtf8(name).simplified() : "a file");
-        return;
-    }
-    if (CAMEL_IS_MULTIPART(content)) {
-        auto *parts = CAMEL_MULTIPART(content);
-        const bool isChoice = camel_content_type_is(type, "multipart", "alternative");
-        Letter best = letter;
-        for (guint at = 0; at < camel_multipart_get_number(parts); ++at) {
-            Letter read = letter;
-            readPart(camel_multipart_get_part(parts, at), read, work, depth + 1);
-            if (!isChoice)
-                letter = read;
-            else if (!read.text.trimmed().isEmpty() && (best.text.isEmpty() || (best.isHTML && !read.isHTML)))
-                best = read;
-        }
-        if (isChoice)
-            letter = best;
-    } else if (CAMEL_IS_MIME_MESSAGE(content)) {
-        letter.attachments.append("a forwarded message");
-    } else if (camel_content_type_is(type, "text", "*")) {
-        const bool isHTML = camel_content_type_is(type, "text", "html");
-        const QString text = textOf(content, work);
-        if (letter.text.trimmed().isEmpty()) {
-            letter.text = text;
-            letter.isHTML = isHTML;
-        } else if (letter.isHTML == isHTML) {
-            letter.text += "\n\n" + text;
-        } else {
-            letter.text = asHTML(letter.text, letter.isHTML) + asHTML(text, isHTML);
-            letter.isHTML = true;
-        }
-    }
 }
 
 static Letter headOf(CamelMessageInfo *info)
@@ -404,7 +34,7 @@ namespace {
 class EvolutionMail : public MailStore {
 public:
     EvolutionMail(const QString &folder, std::stop_token stop) :
-        work_(stop, std::chrono::seconds(120)), post_(Post::of(folder)), sources_(SourceRegistry::opened(work_, noMail))
+        work_(stop, std::chrono::seconds(120)), session_(MailSession::of(folder)), sources_(SourceRegistry::opened(work_, noMail))
     {
     }
 
@@ -425,10 +55,8 @@ private:
     template <class Call>
     auto must(const QString &account, Call call) const
     {
-        return must(account, call, work_);
+        return ::must(account, call, work_);
     }
-    template <class Call>
-    auto must(const QString &account, Call call, const GLibWork &work) const;
     QString addressOf(ESource *account) const;
     Store store(const MailAccount &account);
     Folder folder(const MailAccount &account, const QString &mailbox, bool refreshed = true);
@@ -445,39 +73,16 @@ private:
     void synchronize(const Folder &folder, const QString &account, bool expunged, const GLibWork &work) const;
     bool takeOut(const Folder &folder, const QStringList &numbers, const QString &account, bool isTrash) const;
     QHash<QString, QString> usualMailboxes(const MailAccount &account);
-    std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
     QString keepCopy(CamelMimeMessage *message, ESource *identity);
 
     const GLibWork work_;
     const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_);
-    Post &post_;
-    const std::shared_ptr<void> visit_ = post_.visit(work_.cancellable());
+    MailSession &session_;
+    const std::shared_ptr<void> visit_ = session_.visit(work_.cancellable());
     const OwnContext context_; // after what lives on
     const Sources sources_;
 };
 
-template <class Call>
-auto EvolutionMail::must(const QString &account, Call call, const GLibWork &work) const
-{
-    static const QString hint = " Try again later; the user can check the connection and the account's settings.";
-    const QString lost = "The connection to the mail server of " + account + " was lost." + hint;
-    try {
-        const auto answer = work(call);
-        if (!answer)
-            throw Failure(lost);
-        return answer;
-    } catch (const GLibFailure &failure) {
-        if (QByteArray(g_quark_to_string(failure.domain)) == "camel-imapx-server-error-quark") // no header has it
-            throw GLibFailure(lost, failure.domain, failure.code);
-        if (failure.is(CAMEL_SERVICE_ERROR, CAMEL_SERVICE_ERROR_CANT_AUTHENTICATE))
-            throw Failure((failure.message().contains(noPassword)
-                                  ? "The keyring gave no password for " + account + ". The user can unlock it, or enter the password anew"
-                                  : "The mail server didn't accept the password of " + account + ". The user can enter it anew") +
-                " in Evolution, or under Online Accounts in the desktop's settings.");
-        if (failure.domain == G_IO_ERROR || failure.domain == G_RESOLVER_ERROR)
-            throw GLibFailure(failure.message() + hint, failure.domain, failure.code);
-        throw;
-    }
 }
 
 QString EvolutionMail::addressOf(ESource *account) const
@@ -512,7 +117,7 @@ QList<MailAccount> EvolutionMail::accounts()
 
 Store EvolutionMail::store(const MailAccount &account)
 {
-    const auto service = post_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE, sources_);
+    const auto service = session_.service(account.id, E_SOURCE_EXTENSION_MAIL_ACCOUNT, CAMEL_PROVIDER_STORE, sources_);
     const Store store(service, CAMEL_STORE(service.get()));
     must(account.name, [&](auto *, auto **) {
         return unlessSilent(account.id, work_, std::chrono::seconds(30), [&](auto *cancellable, auto **error) {
@@ -526,7 +131,7 @@ Store EvolutionMail::store(const MailAccount &account)
 
 void EvolutionMail::refresh(const Folder &folder, const QString &account, const GLibWork &work) const
 {
-    must(
+    ::must(
         account, [&](auto *cancellable, auto **error) { return camel_folder_refresh_info_sync(folder.get(), cancellable, error); }, work);
 }
 
@@ -568,7 +173,7 @@ static QString signOf(const Folder &folder)
 Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox, bool refreshed)
 {
     const Store store = this->store(account);
-    const QString place = account.id + '/' + mailbox, sign = post_.sign(place).value_or(signOf(store.get(), mailbox));
+    const QString place = account.id + '/' + mailbox, sign = session_.sign(place).value_or(signOf(store.get(), mailbox));
     Folder folder;
     try {
         folder = open(store, account, mailbox);
@@ -590,7 +195,7 @@ Folder EvolutionMail::folder(const MailAccount &account, const QString &mailbox,
             camel_folder_summary_clear(summary, nullptr);
             refresh(folder, account.name);
         }
-        post_.keepSign(place, now);
+        session_.keepSign(place, now);
         if (isNew && camel_folder_summary_count(summary) > 0)
             refresh(folder, account.name); // it looks through all of a new mailbox twice: the next call shouldn't wait for that
     }
@@ -632,59 +237,6 @@ static QByteArray quoted(QString text)
     return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toUtf8() + '"';
 }
 
-static gint64 dateOf(gint64 arrived, gint64 sent)
-{
-    return arrived > 0 ? arrived : std::max<gint64>(0, sent);
-}
-
-static NewestFirst sorted(std::vector<Dated> letters)
-{
-    std::ranges::sort(letters, std::ranges::greater(), [](const Dated &letter) {
-        return std::tuple<gint64, qsizetype, const QByteArray &>(letter.date, letter.number.size(), letter.number);
-    });
-    return std::make_shared<const std::vector<Dated>>(std::move(letters));
-}
-
-static std::vector<Dated> dated(const Folder &folder, const GPtrArray *numbers)
-{
-    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
-    if (numbers->len > manyLetters) // one by one they would be read from the disk
-        camel_folder_summary_prepare_fetch_all(summary, nullptr);
-    std::vector<Dated> letters;
-    letters.reserve(numbers->len);
-    for (guint at = 0; at < numbers->len; ++at) {
-        const auto *number = static_cast<const char *>(numbers->pdata[at]);
-        if (camel_folder_summary_get_info_flags(summary, number) & CAMEL_MESSAGE_DELETED)
-            continue;
-        if (const auto info = held(camel_folder_summary_get(summary, number)))
-            letters.push_back(
-                {dateOf(camel_message_info_get_date_received(info.get()), camel_message_info_get_date_sent(info.get())), number});
-    }
-    return letters;
-}
-
-// The same of all its letters, from the library's index on the disk: none stays in memory.
-static std::vector<Dated> indexed(const Folder &folder)
-{
-    std::vector<Dated> letters;
-    const CamelDBSelectCB take = [](gpointer letters, gint count, gchar **values, gchar **names) {
-        const auto value = [&](const char *name) {
-            const auto *found = std::find_if(names, names + count, [&](const char *each) { return std::strcmp(each, name) == 0; });
-            return found == names + count ? nullptr : values[found - names];
-        };
-        const auto number = [&](const char *name) { return QByteArrayView(value(name)).toLongLong(); };
-        static_cast<std::vector<Dated> *>(letters)->push_back({dateOf(number("dreceived"), number("dsent")), value("uid")});
-        return 0;
-    };
-    CamelStore *store = camel_folder_get_parent_store(folder.get());
-    camel_db_read_message_info_records(camel_store_get_db(store), camel_folder_get_full_name(folder.get()), &letters, take, nullptr);
-    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
-    std::erase_if(letters, [&](const Dated &letter) { // or gone, which gives all flags
-        return camel_folder_summary_get_info_flags(summary, letter.number.constData()) & CAMEL_MESSAGE_DELETED;
-    });
-    return letters;
-}
-
 NewestFirst EvolutionMail::found(const Folder &folder, const LetterQuery &query, const QString &account) const
 {
     QByteArray wanted;
@@ -699,33 +251,22 @@ NewestFirst EvolutionMail::found(const Folder &folder, const LetterQuery &query,
                                                          folder.get(), ("(match-all (and" + wanted + "))").constData(), cancellable, error);
                                                  }),
         [folder](GPtrArray *it) { camel_folder_search_free(folder.get(), it); });
-    return sorted(dated(folder, numbers.get()));
+    return MailboxOrder::of(folder, numbers.get());
 }
 
 // All letters of a mailbox that was refreshed just now.
 NewestFirst EvolutionMail::all(Folder &folder, const MailAccount &account, const QString &mailbox)
 {
-    if (const NewestFirst known = post_.sorted(folder))
+    if (const NewestFirst known = session_.order().known(folder))
         return known;
     // It is opened anew, without what the refresh has loaded.
     const guint count = camel_folder_summary_count(camel_folder_get_folder_summary(folder.get()));
-    post_.forget(folder);
+    session_.order().forget(folder);
     folder.reset();
     folder = open(store(account), account, mailbox);
-    CamelFolderSummary *summary = camel_folder_get_folder_summary(folder.get());
-    if (camel_folder_summary_count(summary) != count)
+    if (camel_folder_summary_count(camel_folder_get_folder_summary(folder.get())) != count)
         refresh(folder, account.name); // a full disk has kept nothing of it
-
-    Sorted now{.folder = folder};
-    watch(now);
-    std::vector<Dated> letters = indexed(folder);
-    if (letters.size() + camel_folder_summary_get_deleted_count(summary) != camel_folder_summary_count(summary)) {
-        const std::shared_ptr<GPtrArray> numbers(camel_folder_summary_get_array(summary), camel_folder_summary_free_array);
-        letters = dated(folder, numbers.get());
-    }
-    now.letters = sorted(std::move(letters));
-    post_.keep(now);
-    return now.letters;
+    return session_.order().read(folder);
 }
 
 MailStore::Letters EvolutionMail::letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query)
@@ -808,7 +349,7 @@ Letter EvolutionMail::takenApart(const Folder &folder, const QString &number, co
     Letter letter = info ? headOf(info.get()) : Letter{.number = number};
     letter.to = addressesIn(camel_mime_message_get_recipients(message.get(), CAMEL_RECIPIENT_TYPE_TO));
     letter.cc = addressesIn(camel_mime_message_get_recipients(message.get(), CAMEL_RECIPIENT_TYPE_CC));
-    readPart(CAMEL_MIME_PART(message.get()), letter, work_);
+    LetterText::read(CAMEL_MIME_PART(message.get()), letter, work_);
     return letter;
 }
 
@@ -851,7 +392,7 @@ Letter EvolutionMail::letter(const MailAccount &account, const QString &mailbox,
 
 void EvolutionMail::synchronize(const Folder &folder, const QString &account, bool expunged, const GLibWork &work) const
 {
-    must(
+    ::must(
         account, [&](auto *cancellable, auto **error) { return camel_folder_synchronize_sync(folder.get(), expunged, cancellable, error); },
         work);
 }
@@ -885,7 +426,7 @@ MailStore::Troubles EvolutionMail::transfer(
             try {
                 int tries = 0; // the library passes over a letter that somebody else is reading
                 do
-                    work_.finishing([&](const GLibWork &work) { must(names, move, work); });
+                    work_.finishing([&](const GLibWork &work) { ::must(names, move, work); });
                 while (!isWithin && !isMarked(from, load.first()) && ++tries < 5);
                 if (tries == 5)
                     fail(load, "It couldn't be read. Try again later.");
@@ -1048,40 +589,6 @@ void EvolutionMail::create(const MailAccount &account, const QString &mailbox)
     }
 }
 
-// The one that writes from the address, or the user's usual one.
-std::shared_ptr<ESource> EvolutionMail::identity(const std::optional<QString> &address) const
-{
-    if (!address) {
-        if (const auto usual = held(e_source_registry_ref_default_mail_identity(sources_.registry.get())))
-            return usual;
-        throw Failure("No account can send. The user can set one up in Evolution, or under Online Accounts in the desktop's settings.");
-    }
-    GList *found = e_source_registry_list_enabled(sources_.registry.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY);
-    std::shared_ptr<ESource> identity;
-    QStringList addresses;
-    for (GList *at = found; at; at = at->next) {
-        auto *source = static_cast<ESource *>(at->data);
-        auto *extension = static_cast<ESourceMailIdentity *>(e_source_get_extension(source, E_SOURCE_EXTENSION_MAIL_IDENTITY));
-        QStringList own{taken(e_source_mail_identity_dup_address(extension))};
-        if (GHashTable *others = e_source_mail_identity_get_aliases_as_hash_table(extension)) {
-            GHashTableIter each;
-            gpointer key;
-            g_hash_table_iter_init(&each, others);
-            while (g_hash_table_iter_next(&each, &key, nullptr))
-                own.append(QString::fromUtf8(static_cast<char *>(key)));
-            g_hash_table_destroy(others);
-        }
-        if (own.contains(*address, Qt::CaseInsensitive))
-            identity = held(static_cast<ESource *>(g_object_ref(source)));
-        addresses += own;
-    }
-    g_list_free_full(found, g_object_unref);
-    addresses.removeAll("");
-    if (!identity)
-        throw Failure("No account sends from " + *address + ". The addresses: " + addresses.join(", ") + '.');
-    return identity;
-}
-
 QString EvolutionMail::keepCopy(CamelMimeMessage *message, ESource *identity)
 {
     try {
@@ -1115,67 +622,8 @@ QString EvolutionMail::keepCopy(CamelMimeMessage *message, ESource *identity)
 
 QString EvolutionMail::send(const NewLetter &letter)
 {
-    const auto identity = this->identity(letter.from);
-    auto *writer = static_cast<ESourceMailIdentity *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY));
-    const QString own = letter.from.value_or(taken(e_source_mail_identity_dup_address(writer)));
-
-    // A line end in a head would make what follows a head of its own.
-    const auto from = held(camel_internet_address_new()), everybody = held(camel_internet_address_new());
-    camel_internet_address_add(from.get(), taken(e_source_mail_identity_dup_name(writer)).simplified().toUtf8().constData(),
-        own.simplified().toUtf8().constData());
-    const auto message = held(camel_mime_message_new());
-    for (const auto &[addresses, kind] :
-        {std::pair(letter.to, CAMEL_RECIPIENT_TYPE_TO), {letter.cc, CAMEL_RECIPIENT_TYPE_CC}, {letter.bcc, nullptr}}) {
-        const auto list = held(camel_internet_address_new());
-        for (const QString &address : addresses)
-            if (camel_address_decode(CAMEL_ADDRESS(list.get()), address.simplified().toUtf8().constData()) != 1)
-                throw Failure(address + " isn't an email address.");
-        camel_address_cat(CAMEL_ADDRESS(everybody.get()), CAMEL_ADDRESS(list.get()));
-        if (kind && !addresses.isEmpty())
-            camel_mime_message_set_recipients(message.get(), kind, list.get());
-    }
-    camel_mime_message_set_from(message.get(), from.get());
-    camel_mime_message_set_subject(message.get(), letter.subject.simplified().toUtf8().constData());
-    camel_mime_message_set_date(message.get(), CAMEL_MESSAGE_DATE_CURRENT, 0);
-    camel_mime_message_set_message_id(message.get(), nullptr);
-    const QByteArray text = letter.text.toUtf8();
-    camel_mime_part_set_content(CAMEL_MIME_PART(message.get()), text.constData(), text.size(), "text/plain; charset=utf-8");
-    camel_mime_part_set_encoding(CAMEL_MIME_PART(message.get()), CAMEL_TRANSFER_ENCODING_QUOTEDPRINTABLE);
-
-    auto *submission = static_cast<ESourceMailSubmission *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_SUBMISSION));
-    const QString transport = taken(e_source_mail_submission_dup_transport_uid(submission));
-    std::shared_ptr<void> turn = post_.turn(transport, work_);
-    const auto service = post_.service(transport, E_SOURCE_EXTENSION_MAIL_TRANSPORT, CAMEL_PROVIDER_TRANSPORT, sources_);
-    must(own, [&](auto *cancellable, auto **error) { return camel_service_connect_sync(service.get(), cancellable, error); });
-    gboolean isKept = false, isSent = false;
-    const auto leave = [&] {
-        camel_service_disconnect_sync(service.get(), true, work_.cancellable(), nullptr);
-        turn.reset();
-    };
-    try {
-        must(own, [&](auto *cancellable, auto **error) {
-            isSent = camel_transport_send_to_sync(CAMEL_TRANSPORT(service.get()), message.get(), CAMEL_ADDRESS(from.get()),
-                CAMEL_ADDRESS(everybody.get()), &isKept, cancellable, error);
-            return isSent;
-        });
-    } catch (const GLibFailure &failure) {
-        leave();
-        if (failure.domain == G_IO_ERROR || failure.domain == G_TLS_ERROR)
-            throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
-        throw Failure(failure.message() + " Nothing was sent.");
-    } catch (const Failure &failure) {
-        leave();
-        if (!isSent)
-            throw Failure(failure.message() + " Whether the message was sent isn't certain: ask the user before sending it again.");
-    } catch (const Cancelled &) {
-        leave();
-        if (!isSent) // else it is on its way, whatever was stopped
-            throw;
-    }
-    leave();
+    const auto [message, identity, isKept] = MailSending(session_, sources_, work_).send(letter);
     return isKept ? QString() : keepCopy(message.get(), identity.get());
-}
-
 }
 
 extern "C" Q_DECL_EXPORT MailStore *makeMailStore(const QString &folder, std::stop_token stop)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Connectors/Desktop/CalendarComponents.h"
+#include "Connectors/Desktop/Calendars/CalendarComponents.h"
 #include "Connectors/Desktop/CalendarStore.h"
 #include "Connectors/Desktop/SourceRegistry.h"
 

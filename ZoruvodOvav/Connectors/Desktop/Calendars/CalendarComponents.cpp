@@ -1,4 +1,4 @@
-#include "Connectors/Desktop/CalendarComponents.h"
+#include "Connectors/Desktop/Calendars/CalendarComponents.h"
 
 #include <QRegularExpression>
 #include <QTimeZone>

@@ -1,4 +1,4 @@
-#include "Connectors/Desktop/EvolutionCalendars.h"
+#include "Connectors/Desktop/Calendars/EvolutionCalendars.h"
 
 #include <QRegularExpression>
 #include <QStorageInfo>
