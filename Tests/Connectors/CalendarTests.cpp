@@ -315,6 +315,10 @@ END:VCALENDAR
         };
         move("choir@2026-03-03T18:00:00Z", "2026-03-04T20:00");
         EXPECT_EQ(times("2026-03-01", "2026-04-30"), "03-04T20:00 03-11T20:00 03-25T20:00"); // what was deleted doesn't come back
+        const QString onto =
+            call("update_event", {{"id", "system-calendar/choir@2026-03-04T20:00:00Z"}, {"start", "2026-03-11T20:00"}}).text;
+        call("delete_event", {{"id", idIn(onto)}}); // and not the other that begins then
+        EXPECT_EQ(times("2026-03-01", "2026-04-30"), "03-11T20:00 03-25T20:00");
         move("pay@2026-06-26T09:00:00Z", "2026-06-25T09:00");
         EXPECT_EQ(times("2026-05-01", "2026-09-30"), "05-29T09:00 06-25T09:00 07-30T09:00");
         EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-17T10:00:00Z"}, {"and_following", true}}).summary, "Deleted");

@@ -107,11 +107,14 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
 
 static CalendarEntry find(const QString &id, Store &store)
 {
-    const auto [own, start] = CalendarDates::splitID(id);
-    if (start)
-        for (const CalendarEntry &event : store.events(store.lists(CalendarKind::Events), start->addDays(-1), start->addDays(1)))
-            if (event.id == own && event.span.start.toSecsSinceEpoch() == start->toSecsSinceEpoch())
-                return event;
+    const auto [own, start, occurrence] = CalendarDates::splitID(id);
+    if (start) {
+        QList<CalendarEntry> events = store.events(store.lists(CalendarKind::Events), start->addDays(-1), start->addDays(1));
+        events.removeIf([&](const CalendarEntry &event) { return event.id != own || event.span.start != *start; });
+        const auto meant = std::ranges::find(events, occurrence, &CalendarEntry::occurrence);
+        if (!events.isEmpty())
+            return meant == events.end() ? events.first() : *meant;
+    }
     // One that doesn't repeat is found wherever it was moved since.
     if (const std::optional<CalendarEntry> event = store.entry(CalendarKind::Events, own); event && (!start || !event->repeats))
         return *event;

@@ -53,16 +53,18 @@ QString CalendarDates::format(const QDateTime &time)
 
 QString CalendarDates::id(const CalendarEntry &event)
 {
-    return event.id + '@' + format(event.span.start);
+    const QString id = event.id + '@' + format(event.span.start);
+    return event.occurrence && *event.occurrence != event.span.start ? id + '@' + format(*event.occurrence) : id;
 }
 
 CalendarDates::ID CalendarDates::splitID(const QString &id)
 {
     const qsizetype at = id.lastIndexOf('@');
-    if (at >= 0)
-        if (const std::optional<QDateTime> start = withZone(id.mid(at + 1)))
-            return {id.left(at), start};
-    return {id, {}};
+    const std::optional<QDateTime> last = at < 0 ? std::nullopt : withZone(id.mid(at + 1));
+    if (!last)
+        return {id, {}, {}};
+    const ID rest = splitID(id.left(at));
+    return rest.start ? ID{rest.event, rest.start, last} : ID{rest.event, last, last};
 }
 
 QString CalendarDates::day(const QDateTime &time)

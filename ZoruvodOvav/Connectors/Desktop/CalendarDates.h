@@ -13,11 +13,13 @@ struct Read {
 // "2026-11-10T14:00", or "2026-11-10": that day's start or, for the end of a span, the next one's. Anything else fails.
 Read parse(const QString &text, bool endOfDay = false);
 
-// The event's own ID and when this occurrence begins: "system/17@2026-11-10T14:00:00+0100".
+// The event's own ID and when this occurrence begins: "system/17@2026-11-10T14:00:00+0100". For one that was moved, also when it began
+// before, since another may begin there: "system/17@2026-11-10T14:00:00+0100@2026-11-03T14:00:00+0100".
 QString id(const CalendarEntry &event);
 struct ID {
     QString event;
     std::optional<QDateTime> start;
+    std::optional<QDateTime> occurrence;
 };
 ID splitID(const QString &id);
 

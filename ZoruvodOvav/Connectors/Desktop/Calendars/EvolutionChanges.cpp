@@ -442,9 +442,11 @@ CalendarEntry EvolutionCalendars::change(const CalendarEntry &entry, const Calen
 
     if (entry.list.kind == CalendarKind::Events) {
         const QDateTime start = change.span ? change.span->start : entry.span.start;
-        for (const CalendarEntry &event : events({changed.list}, start, start.addSecs(1)))
-            if (event.id == changed.id && event.span.start == start)
-                return event;
+        QList<CalendarEntry> there = events({changed.list}, start, start.addSecs(1));
+        there.removeIf([&](const CalendarEntry &event) { return event.id != changed.id || event.span.start != start; });
+        const auto same = std::ranges::find(there, changed.occurrence, &CalendarEntry::occurrence); // another may begin then, too
+        if (!there.isEmpty())
+            return same == there.end() ? there.first() : *same;
     }
     const std::optional<CalendarEntry> there = this->entry(changed.list.kind, changed.id);
     if (!there)
