@@ -163,7 +163,7 @@ TEST_F(JSONRPCProcessTest, FailsOnlyTheCallWhoseAnswerIsTooLarge)
     write("large.py", R"(
 import json, sys
 ids = {call["method"]: call["id"] for call in (json.loads(sys.stdin.readline()) for _ in range(2))}
-print(sys.argv[1].replace("ID", str(ids["large"])).replace("DATA", "x" * 20_100_000))
+print(sys.argv[1].replace("ID", str(ids["large"])).replace("DATA", "x" * 50_000_000))
 print(json.dumps({"id": ids["small"], "result": {"done": True}}), flush=True)
 sys.stdin.read()
 )");

@@ -21,6 +21,7 @@ using Stream = ChildProgram::Stream;
 
 constexpr qsizetype mostErrors = 2000;
 constexpr qsizetype mostOfEnds = 200; // of a line that is too long
+constexpr qsizetype endless = 1'000'000'000; // a photo takes 45 MB: its file, and the same again as a structure
 
 struct JSONRPCProcess::Run {
     std::stop_source stop;
@@ -208,7 +209,7 @@ void JSONRPCProcess::Run::passOver(QByteArrayView bytes, bool isLast)
     LongLine &passed = *tooLong;
     passed.end = (passed.end + bytes.last(std::min(bytes.size(), mostOfEnds)).toByteArray()).right(mostOfEnds);
     passed.size += bytes.size();
-    if (passed.hasFailed || (!isLast && passed.size < 2 * JSONRPC::mostBytes) || !isAnswer(passed.start))
+    if (passed.hasFailed || (!isLast && passed.size < endless) || !isAnswer(passed.start))
         return;
     passed.hasFailed = true;
     const std::optional<qint64> answered = answeredBy(passed.start, isLast ? passed.end : QByteArray());
