@@ -119,23 +119,31 @@ TEST_F(DocumentTexts, HaveTheNumbersOfClauses)
         "I. Rent\n1.1 Sum\n1.2 Due\n(a) Late\n(b) Never\nII. End\n2.1 Notice\nTea\nNone\nIX. Annex");
 }
 
+TEST_F(DocumentTexts, HaveTheSignsThatStandBesideTheText)
+{
+    EXPECT_EQ(read("a.docx",
+                  {{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
+                      {"word/document.xml",
+                          "<w:p><mc:AlternateContent><mc:Choice><w16se:symEx w16se:font='Segoe UI Emoji' w16se:char='1F600'/></mc:Choice>"
+                          "<mc:Fallback><w:t>😀</w:t></mc:Fallback></mc:AlternateContent><w:sym w:font='Wingdings' w:char='F0FE'/>"
+                          "<w:sym w:font='Wingdings' w:char='F041'/></w:p>"}}),
+        "😀☑\ufffd");
+}
+
 // The parts of a document may be called as their writer likes: others name them.
 TEST_F(DocumentTexts, AreFoundWhereverTheyStand)
 {
     const auto relations = [](const char *kind, const char *part) {
         return QString(R"(<Relationships><Relationship Id="r1" Type="x/%1" Target="%2"/></Relationships>)").arg(kind, part);
     };
-    const QString emoji =
-        R"(<mc:AlternateContent><mc:Choice Requires="w16se"><w16se:symEx w16se:font="Segoe UI Emoji" w16se:char="1F600"/>)"
-        "</mc:Choice><mc:Fallback><w:t>\xF0\x9F\x98\x80</w:t></mc:Fallback></mc:AlternateContent>";
     EXPECT_EQ(
         read("a.docx",
             {{"[Content_Types].xml", "<Types>wordprocessingml</Types>"},
                 {"_rels/.rels", relations("officeDocument", "/word/document2.xml")},
-                {"word/document2.xml", R"(<w:body><w:p><w:t>Rent</w:t><w:footnoteReference w:id="2"/>)" + emoji + "</w:p></w:body>"},
+                {"word/document2.xml", R"(<w:body><w:p><w:t>Rent</w:t><w:footnoteReference w:id="2"/></w:p></w:body>)"},
                 {"word/_rels/document2.xml.rels", relations("footnotes", "footnotes2.xml")},
                 {"word/footnotes2.xml", R"(<w:footnotes><w:footnote w:id="2"><w:p><w:t>Net.</w:t></w:p></w:footnote></w:footnotes>)"}}),
-        QString::fromUtf8("Rent[1]\xF0\x9F\x98\x80\n\n[1] Net."));
+        "Rent[1]\n\n[1] Net.");
     EXPECT_EQ(
         read("a.xlsx",
             {{"_rels/.rels", relations("officeDocument", "xl/book.xml")}, {"xl/book.xml", R"(<workbook><sheet name="Data"/></workbook>)"},

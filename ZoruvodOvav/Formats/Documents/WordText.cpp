@@ -8,6 +8,17 @@
 
 using DocumentText::Parts;
 
+// A sign of a font that has nothing but signs, by the place that it has there. Those are known that answer a question.
+static QString sign(const QString &font, uint place)
+{
+    static const QMap<QString, QMap<uint, QString>> fonts{
+        {"Wingdings", {{0x6f, "☐"}, {0xa8, "☐"}, {0xfb, "✗"}, {0xfc, "✓"}, {0xfd, "☒"}, {0xfe, "☑"}}},
+        {"Wingdings 2", {{0x4f, "✗"}, {0x50, "✓"}, {0x52, "☑"}, {0x54, "☒"}, {0xa3, "☐"}}}};
+    if (place >> 8 == 0xf0 || fonts.contains(font))
+        return fonts.value(font).value(place & 0xff, "\ufffd");
+    return QStringView(QChar::fromUcs4(place)).toString();
+}
+
 namespace {
 
 // The text of a part of a Word document.
@@ -53,8 +64,8 @@ private:
             place_.level = event.attribute(u"w:val").value_or("").toInt();
         else if (event.name == u"w:noBreakHyphen")
             flow.add(u"-");
-        else if (event.name == u"w16se:symEx") // an emoji, as newer programs write it
-            flow.add(QChar::fromUcs4(event.attribute(u"w16se:char").value_or("").toUInt(nullptr, 16)));
+        else if (event.name == u"w:sym" || event.name == u"w16se:symEx") // newer programs write emoji so
+            addSign(event);
         else if (event.name == u"w:tc" || event.name == u"w:txbxContent")
             flow.begin();
         else if (event.name == u"w:footnoteReference" || event.name == u"w:endnoteReference")
@@ -75,6 +86,13 @@ private:
             flow.endRow();
         else if (name == u"w:txbxContent")
             flow.endBox();
+    }
+
+    void addSign(const XMLEvent &event)
+    {
+        const QString prefix = event.name.first(event.name.indexOf(u':') + 1).toString();
+        const auto value = [&](const char *name) { return event.attribute(prefix + name).value_or(""); };
+        flow.add(sign(value("font"), value("char").toUInt(nullptr, 16)));
     }
 
     void addNumber(const QString &number)
