@@ -110,7 +110,7 @@ void Dictation::listen()
                         if (!self || !self->listener_)
                             return;
                         self->hasFailed_ = true;
-                        self->set_trouble("Dictation stopped: the microphone can't be heard any more.");
+                        self->set_trouble("Dictation stopped: the microphone can't be heard any more. If that goes on, restart Pellar.");
                         self->stop(true);
                     });
                 }});
