@@ -90,6 +90,7 @@ void Browser::beginChat(bool isAfresh)
     if (chat_ && !isAfresh)
         return;
     endChat();
+    bridge_->known_ = {}; // its agents have seen nothing yet
     chat_ = Workspaces::within(workspace_, [] { return std::make_unique<Conversation>(newWork()); });
     chat_->setBrowser(bridge_);
     connect(chat_.get(), &Conversation::closed, this, [this, chat = chat_.get()] {

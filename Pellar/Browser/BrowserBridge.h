@@ -15,15 +15,19 @@ public:
     QString site(const BrowserRequest::Tab &tab) override;
 
 private:
+    friend class Browser;
     friend struct BridgeWork;
     // All of these on the main thread.
     Browser &browser() const;
     QString name(const BrowserTab *tab);
-    BrowserTab *tab(const BrowserRequest::Tab &name);
-    QList<BrowserTabInfo> tabs();
+    // The one that is shown, when there is no name. What changes something isn't done in a tab that the user has turned to meanwhile.
+    BrowserTab *tab(const BrowserRequest::Tab &name, bool isOnlySeen = false);
+    QList<BrowserTabInfo> tabs(bool isWhole); // else without what the user's own pages are called
+
+    BrowserAnswer answer(const QString &note, const BrowserTab *tab, const std::optional<BrowserPage> &page, bool isPersonal);
 
     QPointer<Browser> browser_;
     QHash<QUuid, QString> names_; // by the ID of the tab
-    QUuid told_{};
+    QUuid known_; // the tab that the agent takes for the one that is shown
     int made_ = 0; // names: none is used again
 };

@@ -3,6 +3,7 @@
 #include "Browser/Browser.h"
 #include "Browser/BrowserAddress.h"
 #include "Browser/BrowserIcons.h"
+#include "Platform/Json.h"
 #include "Platform/Wording.h"
 #include "Web/WebAddress.h"
 
@@ -62,56 +63,138 @@ void BrowserTab::dismiss()
     isLeaving_ = false;
     if (!question())
         return;
+    const bool isAwaited = !question()->isAboutSending;
     set_question({});
-    emit answered(false);
+    if (isAwaited)
+        emit answered(false);
 }
 
 void BrowserTab::stop()
 {
-    onlySite_.clear();
     dismiss();
     emit stopWanted();
 }
 
+void BrowserTab::wish()
+{
+    isUsers_ = isTouched_ = isWished_ = true;
+    onlySite_.clear();
+}
+
+void BrowserTab::touch()
+{
+    if (question()) // which lies over the page
+        return;
+    isUsers_ = isTouched_ = true;
+    isWished_ = false;
+    if (isWorked_)
+        return;
+    onlySite_.clear();
+    ahead_.clear();
+}
+
+void BrowserTab::beginStep(bool isPressing)
+{
+    isWorked_ = true;
+    mayOpen_ = isPressing;
+    isTouched_ = isWished_ = false;
+    opened_ = nullptr;
+    if (!isPressing)
+        return;
+    onlySite_.clear();
+    ahead_.clear();
+}
+
 void BrowserTab::step(int step)
 {
-    onlySite_.clear();
+    ahead_.clear();
     dismiss();
     set_trouble({});
     emit stepWanted(step);
 }
 
-void BrowserTab::loadWithinSite(const QUrl &url)
-{
-    load(url);
-    onlySite_ = url.host();
-}
-
-bool BrowserTab::mayRedirect(const QUrl &url)
-{
-    if (onlySite_.isEmpty() || !BrowserAddress::isWeb(url) || WebAddress::sameSite(url.host(), onlySite_))
-        return true;
-    onlySite_.clear(); // the load is over
-    ahead_ = url;
-    return false;
-}
-
 void BrowserTab::load(const QUrl &url)
 {
-    onlySite_.clear();
+    wish();
+    start(url);
+}
+
+void BrowserTab::loadWithinSite(const QUrl &url)
+{
+    onlySite_ = url.host();
+    start(url);
+}
+
+void BrowserTab::start(const QUrl &url)
+{
     ahead_.clear();
     dismiss();
     set_trouble({});
     emit loadWanted(url);
 }
 
+bool BrowserTab::mayGo(const QUrl &url, Way way)
+{
+    const auto isOf = [&](const QString &host) { return WebAddress::sameSite(url.host(), host); };
+    if (!onlySite_.isEmpty() && BrowserAddress::isWeb(url) && !isOf(onlySite_)) {
+        if (way == Way::Again)
+            onlySite_ = url.host();
+        // Where the agent's page never came, the one before goes on by itself.
+        else if (isWorked_ || way == Way::Redirected || !isOf(this->url().host())) {
+            ahead_ = url;
+            return false;
+        }
+    }
+    if (way != Way::Again)
+        noteForm(url, way == Way::ByForm);
+    return true;
+}
+
+static QUrl bare(const QUrl &url)
+{
+    return shown(url).adjusted(QUrl::RemoveFragment);
+}
+
+void BrowserTab::noteForm(const QUrl &url, bool isSent)
+{
+    if (!isSent) {
+        sent_.remove(bare(url));
+        return;
+    }
+    sent_.insert(bare(url));
+    if (!url.hasQuery())
+        return;
+    // It may only have searched, and the engine doesn't say. The page with the form is still there.
+    static const QString script = R"((address => {
+        const attribute = (element, name) => Element.prototype.getAttribute.call(element, name) || ''
+        const path = url => url.split(/[?#]/)[0]
+        const forms = [...Document.prototype.querySelectorAll.call(document, 'form')].filter(form =>
+            path(new URL(attribute(form, 'action'), location.href).href) === path(address))
+        const isPost = form => /^post$/i.test(attribute(form, 'method')) ||
+            Element.prototype.querySelector.call(form, '[formmethod=post i]') !== null
+        return forms.length > 0 && !forms.some(isPost)
+    })(%1))";
+    run(script.arg(QString::fromUtf8(JsonText::ordered(Json(url.toString(QUrl::FullyEncoded))))), [this, url](const QVariant &isSearch) {
+        if (isSearch.toBool())
+            sent_.remove(bare(url));
+    });
+}
+
 void BrowserTab::reload()
 {
     const bool hadTrouble = !trouble().isEmpty();
+    onlySite_.clear();
+    isWished_ = true;
     dismiss();
     set_trouble({});
     if (!isPageThere_)
         emit loadWanted(shown(wanted_) == url() ? wanted_ : url());
+    else if (!hadTrouble && sent_.contains(bare(url())))
+        set_question(PageQuestion{.title = "Send the form again?",
+            .words = "This page is the answer to a form. Loading it again sends the form once more: an order would be placed twice.",
+            .hasChoice = true,
+            .isAboutSending = true,
+            .isWished = true});
     else if (!hadTrouble)
         emit reloadWanted();
 }
@@ -120,6 +203,12 @@ void BrowserTab::answer(bool agrees)
 {
     if (!question())
         return;
+    if (question()->isAboutSending) {
+        set_question({});
+        if (agrees)
+            emit reloadWanted();
+        return;
+    }
     const bool isAboutLeaving = question()->isAboutLeaving;
     if (isAboutLeaving && !agrees)
         ++refusals_;
@@ -137,7 +226,7 @@ void BrowserTab::leave()
     if (isLeaving_)
         return;
     dismiss();
-    isLeaving_ = true;
+    isLeaving_ = isWished_ = true;
     if (!page_ || !isPageThere_ || BrowserAddress::isBlank(url()))
         return close();
     // The engine waits but a second for a page to say whether it holds words. On a busy computer, that begins when the page listens.
@@ -204,6 +293,9 @@ void BrowserTab::begin(const QUrl &url)
 {
     set_trouble({});
     isPageThere_ = true;
+    isWished_ = false;
+    if (question() && question()->isAboutSending) // the page in question goes
+        set_question({});
     wanted_ = url;
     patience_.start();
 }
@@ -249,7 +341,6 @@ static QString sentence(int code)
 
 void BrowserTab::fail(const QUrl &url, int code)
 {
-    onlySite_.clear();
     patience_.stop();
     if (!url.isEmpty())
         set_url(shown(url));
@@ -277,25 +368,41 @@ void BrowserTab::die()
 void BrowserTab::ask(const QUrl &whose, const QString &words, bool hasChoice)
 {
     const QString host = whose.host(QUrl::FullyEncoded);
-    set_question(PageQuestion{.title = host.isEmpty() ? "This page says" : host + " says", .words = words, .hasChoice = hasChoice});
+    set_question(PageQuestion{
+        .title = host.isEmpty() ? "This page says" : host + " says", .words = words, .hasChoice = hasChoice, .isAgents = isWorked_});
 }
 
 void BrowserTab::askToLeave()
 {
     if (isLeaving_)
         browser_.show(this);
-    set_question(
-        PageQuestion{.title = "Leave this page?", .words = "What you wrote there may be lost.", .hasChoice = true, .isAboutLeaving = true});
+    set_question(PageQuestion{.title = "Leave this page?",
+        .words = "What you wrote there may be lost.",
+        .hasChoice = true,
+        .isAboutLeaving = true,
+        .isWished = isWished_,
+        .isAgents = isWorked_});
 }
 
 BrowserTab *BrowserTab::open(bool isUsersDoing)
 {
-    return isUsersDoing || std::exchange(mayOpen_, false) ? browser_.adopt(*this) : nullptr;
+    const bool isAgents = mayOpen_ && !(isUsersDoing && isTouched_);
+    if (!isAgents && !isUsersDoing)
+        return nullptr;
+    BrowserTab *tab = browser_.adopt(*this);
+    if (tab)
+        tab->isUsers_ = isUsers_ || !isAgents;
+    if (isAgents) {
+        mayOpen_ = false;
+        opened_ = tab;
+    }
+    return tab;
 }
 
 void BrowserTab::close()
 {
-    QTimer::singleShot(0, this, [this] { browser_.close(this); });
+    // What the script returns that had the page close itself is still on its way.
+    QTimer::singleShot(awaited_.isEmpty() ? 0ms : 200ms, this, [this] { browser_.close(this); });
 }
 
 // What the page itself names: an ordinary icon before one for home screens, the largest first.

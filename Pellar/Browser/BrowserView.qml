@@ -168,6 +168,7 @@ WindowFrame {
                 anchors.fill: parent
                 question: view.tab ? view.tab.question : undefined
                 page: view.tab ? view.tab.page : null
+                onQuestionChanged: if (question) news.say(() => question ? question.title + ", " + question.words : "")
                 onAnswered: agrees => view.tab.answer(agrees)
             }
         }

@@ -2,8 +2,9 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// What a page says or asks. It lies over that page alone: everything else in the window can be used meanwhile. It has the keyboard only if the
-// page had it, which gets it back.
+// What a page says or asks. It lies over that page alone: everything else in the window can be used meanwhile. It takes the keyboard only from
+// the page, which gets it back, and never a key that was meant for the page: it waits until the user pauses. Where they write in the page, or
+// an agent has brought the question up, they turn to it themselves, with F6 or the mouse.
 Item {
     id: card
 
@@ -14,16 +15,30 @@ Item {
     signal answered(bool agrees)
 
     function passKeyboard() {
-        if (!question)
-            lender?.forceActiveFocus()
-        else if (page.activeFocus)
-            agree.forceActiveFocus(Qt.TabFocusReason)
+        const owner = lender // it had the question before
+        lender = null
+        if (owner)
+            (owner.visible ? owner : page).forceActiveFocus()
+        pause.stop()
+        if (question?.isWished)
+            takeKeyboard()
+        else if (question && !question.isAgents)
+            pause.start()
+    }
+    function takeKeyboard() {
+        if (question && page.activeFocus)
+            (question.isAboutLeaving || question.isAboutSending ? refuse : agree).forceActiveFocus(Qt.TabFocusReason)
     }
 
     onQuestionChanged: Qt.callLater(passKeyboard)
     visible: question !== undefined
     Accessible.role: Accessible.Dialog
     Accessible.name: question?.title ?? ""
+    Accessible.description: "F6 leads to its buttons"
+
+    Timer { id: pause; interval: 700; onTriggered: if (!card.page.touch.isWriting()) card.takeKeyboard() }
+    Connections { target: card.page?.touch ?? null; function onTouched() { if (pause.running) pause.restart() } }
+    KeyAnswer { key: Qt.Key_F6; enabled: card.page?.activeFocus ?? false; onPressed: card.takeKeyboard() }
 
     Rectangle {
         anchors { fill: parent; margins: 4 }
@@ -59,7 +74,13 @@ Item {
                     id: row
                     topPadding: 8
                     spacing: 8
-                    PushButton { visible: card.question?.hasChoice ?? false; text: "Cancel"; isLarge: true; onClicked: card.answered(false) }
+                    PushButton {
+                        id: refuse
+                        visible: card.question?.hasChoice ?? false
+                        text: "Cancel"
+                        isLarge: true
+                        onClicked: card.answered(false)
+                    }
                     PushButton { id: agree; text: "OK"; isLarge: true; isProminent: true; onClicked: card.answered(true) }
                 }
             }

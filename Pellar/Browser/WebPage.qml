@@ -12,11 +12,26 @@ WebEngineView {
     property var asking: null // what the engine waits for an answer to
     property Item lender: null // has the keyboard while this page opens: the engine soon gives it to the page, unasked
 
+    readonly property alias touch: touch
+
     signal linkOpened(url link)
 
     // By itself the engine passes over pages that were left without a click of the user's: an agent's clicks are none.
     function tell() {
         tab.take(title, url, loading, loadProgress / 100, history.backItems.rowCount() > 0, history.forwardItems.rowCount() > 0)
+    }
+
+    function way(type: int): int {
+        switch (type) {
+        case WebEngineNavigationRequest.RedirectNavigation:
+            return BrowserTab.Redirected
+        case WebEngineNavigationRequest.FormSubmittedNavigation:
+            return BrowserTab.ByForm
+        case WebEngineNavigationRequest.BackForwardNavigation:
+        case WebEngineNavigationRequest.ReloadNavigation:
+            return BrowserTab.Again
+        }
+        return BrowserTab.Onward
     }
 
     backgroundColor: "white"
@@ -55,7 +70,7 @@ WebEngineView {
                 Links.open(request.url)
             return
         }
-        if (request.isMainFrame && request.navigationType === WebEngineNavigationRequest.RedirectNavigation && !tab.mayRedirect(request.url))
+        if (request.isMainFrame && !tab.mayGo(request.url, way(request.navigationType)))
             request.reject()
     }
     onRenderProcessTerminated: tab.die()
@@ -115,6 +130,7 @@ WebEngineView {
         }).popup(request.position.x, request.position.y)
     }
 
+    PageTouch { id: touch; anchors.fill: parent; onTouched: page.tab.touch() }
     Item { id: hint }
     Connections {
         target: page.tab
