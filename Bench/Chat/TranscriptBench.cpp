@@ -1,5 +1,5 @@
 #include "Chat/SampleChat.h"
-#include "Chat/Transcript/ChatLines.h"
+#include "Chat/Transcript/ChatTranscript.h"
 #include "Themes/Surroundings.h"
 
 #include <QQuickItem>
@@ -16,7 +16,8 @@ static LiveItem entry(int id)
 
 // A chat with so many entries, and its view.
 struct BenchedChat {
-    explicit BenchedChat(int count)
+    explicit BenchedChat(ChatLines &lines) : shown(lines) { }
+    explicit BenchedChat(int count) : shown(lines)
     {
         QList<ChatLine> all;
         for (int id = 1; id <= count; ++id)
@@ -28,7 +29,7 @@ struct BenchedChat {
         view.reset();
         view = std::make_unique<QQuickView>(&engine, nullptr);
         view->setResizeMode(QQuickView::SizeRootObjectToView);
-        view->setInitialProperties({{"lines", QVariant::fromValue(&lines)}, {"isBusy", true}});
+        view->setInitialProperties({{"lines", QVariant::fromValue(&shown)}, {"isBusy", true}});
         view->setSource(QUrl("qrc:/Pellar/Chat/ChatEntries.qml"));
         view->resize(800, 900);
         view->show();
@@ -42,6 +43,7 @@ struct BenchedChat {
     }
 
     ChatLines lines;
+    ChatLines &shown;
     ViewEngine engine;
     std::unique_ptr<QQuickView> view;
 };
@@ -71,6 +73,36 @@ static void streamPiece(benchmark::State &state)
     }
 }
 BENCHMARK(streamPiece)->Arg(10)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+// An answer of 60 KB, drawn at once or as it comes in 80 pieces a second: what it costs the thread that draws. May cost 3 times as much.
+static void longAnswer(benchmark::State &state)
+{
+    const QString answer = QString::fromUtf8(SampleChat::report).repeated(100).left(60'000);
+    const qsizetype pieces = state.range();
+    const auto spent = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + time.tv_nsec / 1e9;
+    };
+    for (auto _ : state) {
+        LiveItems items;
+        ChatTranscript transcript;
+        transcript.follow(items);
+        transcript.setRunning(true);
+        items.add({.kind = LiveItem::Prompt, .text = "Tell me all"});
+        BenchedChat chat(transcript.lines());
+        chat.open();
+        const double before = spent();
+        for (qsizetype piece = 0; piece < pieces; ++piece) {
+            items.show({AgentEvent::Text{answer.mid(piece * answer.size() / pieces, answer.size() / pieces)}}, {}, {}, true);
+            if (pieces > 1)
+                QTest::qWait(12);
+        }
+        QTest::qWait(200);
+        state.SetIterationTime(spent() - before);
+    }
+}
+BENCHMARK(longAnswer)->Arg(1)->Arg(400)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // A letter typed into the find field, until its hits are marked on screen. Has to take less than a picture has, 16 ms.
 static void findLetter(benchmark::State &state)

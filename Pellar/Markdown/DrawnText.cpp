@@ -1,5 +1,7 @@
 #include "Markdown/DrawnText.h"
 
+#include <QRegularExpression>
+
 QTextCharFormat DrawnText::format(const TextStyle &style, int size, const Theme &theme)
 {
     QTextCharFormat format;
@@ -35,9 +37,31 @@ DrawnText::DrawnText(const StyledText &styled, int size, const Theme &theme)
         append(styled.text.mid(run.start, run.length), format(run.style, size, theme));
 }
 
+// Emoji of several characters, or with one that asks for a picture. Character by character, the text's own font would be taken for what it
+// has of them.
+static QList<TextRange> emojiIn(const QString &text)
+{
+    static constexpr char16_t marks[]{0xfe0f, 0x200d, 0x20e3, 0xd83c}; // the last begins the colours of skin, among others
+    if (std::ranges::find_first_of(text, marks) == text.end())
+        return {};
+    static const QString sign = R"([#*0-9\x{a9}\x{ae}\x{203c}-\x{3299}\x{1f000}-\x{1faff}])",
+                         mark = R"([\x{fe0f}\x{20e3}\x{1f3fb}-\x{1f3ff}\x{e0020}-\x{e007f}])";
+    static const QRegularExpression emoji(QString("%1(?:%2+(?:\\x{200d}%1%2*)*|(?:\\x{200d}%1%2*)+)").arg(sign, mark));
+    QList<TextRange> found;
+    for (auto match = emoji.globalMatch(text); match.hasNext();) {
+        const QRegularExpressionMatch one = match.next();
+        found.append({one.capturedStart(), one.capturedLength()});
+    }
+    return found;
+}
+
 void DrawnText::append(const QString &words, const QTextCharFormat &format)
 {
     add({text.size(), words.size()}, format);
+    QTextCharFormat picture;
+    picture.setFontFamilies({"Noto Color Emoji"});
+    for (const TextRange &emoji : emojiIn(words))
+        add({text.size() + emoji.start, emoji.length}, picture);
     text.append(words);
 }
 

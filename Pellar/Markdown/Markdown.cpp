@@ -78,7 +78,7 @@ static Document parsed(const QString &text)
     const std::unique_ptr<cmark_parser, Release<cmark_parser_free>> parser(cmark_parser_new(CMARK_OPT_STRIKETHROUGH_DOUBLE_TILDE));
     for (cmark_syntax_extension *extension : extensions)
         cmark_parser_attach_syntax_extension(parser.get(), extension);
-    const QByteArray bytes = withoutVastTables(withoutDepths(text)).toUtf8();
+    const QByteArray bytes = text.toUtf8();
     cmark_parser_feed(parser.get(), bytes.constData(), bytes.size());
     return Document(cmark_parser_finish(parser.get()));
 }
@@ -103,6 +103,7 @@ static QList<Qt::Alignment> columnsOf(cmark_node *table)
 // Walks through a document and collects its blocks.
 class BlockReader {
 public:
+    explicit BlockReader(Markdown::Breaks breaks) : breaks_(breaks) { }
     void enter(cmark_node *node);
     void leave(cmark_node *node);
 
@@ -119,6 +120,7 @@ private:
         return type == CMARK_NODE_STRONG || type == CMARK_NODE_EMPH || type == CMARK_NODE_LINK || type == CMARK_NODE_STRIKETHROUGH;
     }
 
+    const Markdown::Breaks breaks_;
     cmark_node *leaf_ = nullptr; // the block whose words come now
     bool isOpen_ = false; // the last of the blocks takes them
     int column_ = -1; // of the table cell that takes them
@@ -179,7 +181,7 @@ void BlockReader::enter(cmark_node *node)
         put(QString::fromUtf8(cmark_node_get_literal(node)));
         styles_.last().isCode = false;
     } else if (type == CMARK_NODE_SOFTBREAK) {
-        put(" ");
+        put(breaks_ == Markdown::Breaks::Kept ? "\n" : " ");
     } else if (type == CMARK_NODE_LINEBREAK) {
         put("\n");
     } else if (type == CMARK_NODE_HTML_INLINE) {
@@ -244,18 +246,49 @@ void BlockReader::put(const QString &words)
     blocks.last().text.append(words, styles_.last());
 }
 
-QList<MarkdownBlock> Markdown::blocks(const QString &text)
+QList<MarkdownBlock> Markdown::blocks(const QString &text, Breaks breaks)
 {
-    const Document document = parsed(text);
+    return GrowingMarkdown().read(text, breaks);
+}
+
+static qsizetype startOfLine(int number, const QString &text)
+{
+    qsizetype start = 0;
+    while (--number > 0)
+        start = text.indexOf('\n', start) + 1;
+    return start;
+}
+
+const QList<MarkdownBlock> &GrowingMarkdown::read(const QString &text, Markdown::Breaks breaks)
+{
+    // An address may be given far below the words that lead there.
+    const bool goesOn = breaks == breaks_ && text.startsWith(QStringView(text_).first(settled_.length)) && !text.contains("]:");
+    if (!goesOn)
+        settled_ = {};
+    text_ = text;
+    breaks_ = breaks;
+    unchanged_ = settled_.blocks;
+    const QString rest = text.mid(settled_.length), sound = withoutVastTables(withoutDepths(rest));
+    const Document document = parsed(sound);
+    Settled settled = settled_;
+    BlockReader reader(breaks);
+    reader.blocks = blocks_.first(unchanged_);
     const std::unique_ptr<cmark_iter, Release<cmark_iter_free>> nodes(cmark_iter_new(document.get()));
-    BlockReader reader;
     for (cmark_event_type event = cmark_iter_next(nodes.get()); event != CMARK_EVENT_DONE; event = cmark_iter_next(nodes.get())) {
+        cmark_node *const node = cmark_iter_get_node(nodes.get());
+        cmark_node *const before = cmark_node_previous(node);
+        // Only the last of the outermost blocks is still open, once the line that begins it has come to its end.
+        if (event == CMARK_EVENT_ENTER && before && node == cmark_node_last_child(document.get()) &&
+            cmark_node_get_start_line(node) > cmark_node_get_end_line(before) && sound.size() == rest.size() && !rest.contains('\r'))
+            if (const qsizetype start = startOfLine(cmark_node_get_start_line(node), rest); rest.indexOf('\n', start) >= 0)
+                settled = {settled_.length + start, reader.blocks.size()};
         if (event == CMARK_EVENT_ENTER)
-            reader.enter(cmark_iter_get_node(nodes.get()));
+            reader.enter(node);
         else
-            reader.leave(cmark_iter_get_node(nodes.get()));
+            reader.leave(node);
     }
-    return reader.blocks;
+    settled_ = settled;
+    return blocks_ = reader.blocks;
 }
 
 StyledText Markdown::inlined(const QString &text)

@@ -71,7 +71,9 @@ struct MarkdownBlock {
 
 namespace Markdown {
 
-QList<MarkdownBlock> blocks(const QString &text);
+// A single line break is a space, as in a document that was wrapped by hand, or stays one: in a letter's address, say.
+enum class Breaks { Spaces, Kept };
+QList<MarkdownBlock> blocks(const QString &text, Breaks breaks = Breaks::Spaces);
 
 // A text of which only the marks within lines are read. All else, line breaks too, stands as it was written.
 StyledText inlined(const QString &text);
@@ -89,3 +91,21 @@ std::optional<int> topHeading(const QList<MarkdownBlock> &blocks);
 bool partsWithRule(const QList<MarkdownBlock> &blocks, qsizetype at);
 
 }
+
+// A text that may grow. What has been added is read, and as much of the rest as it may change.
+class GrowingMarkdown {
+public:
+    const QList<MarkdownBlock> &read(const QString &text, Markdown::Breaks breaks = Markdown::Breaks::Spaces);
+    // How many of the blocks are those of the text before.
+    qsizetype unchanged() const { return unchanged_; }
+
+private:
+    QString text_;
+    Markdown::Breaks breaks_ = Markdown::Breaks::Spaces;
+    QList<MarkdownBlock> blocks_;
+    qsizetype unchanged_ = 0;
+    struct Settled {
+        qsizetype length = 0;
+        qsizetype blocks = 0;
+    } settled_; // of the text, what no more words can change
+};

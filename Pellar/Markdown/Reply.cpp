@@ -1,7 +1,5 @@
 #include "Markdown/Reply.h"
 
-#include "Markdown/Finding.h"
-
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QRegularExpression>
@@ -203,24 +201,35 @@ void Reply::componentComplete()
     redraw();
 }
 
+static QString wordsOf(const QVariant &text)
+{
+    const QMetaObject *type = text.metaType().metaObject();
+    return type ? type->property(type->indexOfProperty("text")).readOnGadget(text.constData()).toString() : text.toString();
+}
+
 void Reply::redraw()
 {
     if (!isComplete_)
         return;
-    const Finding found{finding(), active() < 0 ? std::nullopt : std::optional(active())};
-    const QList<MarkdownBlock> blocks = Markdown::blocks(text());
-    const std::optional<int> top = Markdown::topHeading(blocks);
+    const QList<MarkdownBlock> &blocks =
+        markdown_.read(wordsOf(text()), keepsBreaks() ? Markdown::Breaks::Kept : Markdown::Breaks::Spaces);
+    const Look look{Markdown::topHeading(blocks), theme(), {finding(), active() < 0 ? std::nullopt : std::optional(active())}};
+    const bool goesOn = look.found.words.isEmpty() && look == look_;
+    look_ = look;
+    // How the last unchanged block is drawn may depend on what follows it.
+    const qsizetype begin = goesOn ? std::max<qsizetype>(markdown_.unchanged() - 1, 0) : 0;
+    const qsizetype from = std::ranges::lower_bound(blocks_.rows(), begin, {}, &ReplyBlock::id) - blocks_.rows().begin();
     QList<ReplyBlock> shown;
     int first = 0;
-    headings_.clear();
-    for (qsizetype at = 0; at < blocks.size(); ++at) {
+    headings_.removeIf([from](const auto &heading) { return heading.value() >= from; });
+    for (qsizetype at = begin; at < blocks.size(); ++at) {
         if (Markdown::partsWithRule(blocks, at))
             continue;
         if (blocks[at].as<MarkdownBlock::Heading>())
-            headings_[partName(blocks[at].text.text, headings_)] = int(shown.size());
-        shown.append(drawn(blocks[at], top, theme(), found, first));
-        shown.last().above = roomAbove(blocks[at], at > 0 ? &blocks[at - 1] : nullptr, top);
-        first += blocks[at].count(found.words);
+            headings_[partName(blocks[at].text.text, headings_)] = int(from + shown.size());
+        shown.append(drawn(blocks[at], look.top, theme(), look.found, first));
+        shown.last().above = roomAbove(blocks[at], at > 0 ? &blocks[at - 1] : nullptr, look.top);
+        first += blocks[at].count(look.found.words);
     }
-    blocks_.show(shown);
+    blocks_.show(shown, from);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Markdown/DrawnText.h"
+#include "Markdown/Finding.h"
 #include "Markdown/Markdown.h"
 #include "Platform/Rows.h"
 #include "Themes/Drawing.h"
@@ -51,7 +51,9 @@ class Reply : public QObject, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
     QML_ELEMENT
-    DRAWN(QString, text)
+    // Or a value that has a `text`. One that grows comes as that: what passes through a script's hands is copied each time.
+    DRAWN(QVariant, text)
+    DRAWN(bool, keepsBreaks, false) // between single lines, see Markdown::Breaks
     DRAWN(QString, finding) // what is looked for
     DRAWN(int, active, -1) // the hit that the search has come to, counted from the reply's start
     DRAWN(Theme, theme)
@@ -70,6 +72,13 @@ private:
     void redraw();
 
     bool isComplete_ = true;
+    GrowingMarkdown markdown_;
+    struct Look {
+        std::optional<int> top{}; // heading
+        Theme theme{};
+        Finding found{};
+        bool operator==(const Look &) const = default;
+    } look_; // of what is drawn
     QHash<QString, int> headings_; // rows, by the names that links have for them
     Rows<ReplyBlock, &ReplyBlock::id> blocks_;
 };

@@ -3,11 +3,12 @@ import Pellar.Kit
 import Pellar.Markdown
 import Pellar.Themes
 
-// A Markdown text, drawn block by block. All of it is there: a long text is a page of its own, see ReplyPage.
+// What an agent says, drawn block by block: Markdown with its lines as they were written. All of it is there: a long text is a page of its own,
+// see ReplyPage.
 Column {
     id: view
 
-    property string text
+    property var text // see Reply
     property string finding // the words that are looked for
     property int active: -1 // the hit that the search has come to
     property var pictures: source => "" // the path of a picture's file, where the picture may be shown
@@ -21,7 +22,7 @@ Column {
         return null
     }
 
-    Reply { id: reply; text: view.text; finding: view.finding; active: view.active; theme: Theme.values }
+    Reply { id: reply; text: view.text; keepsBreaks: true; finding: view.finding; active: view.active; theme: Theme.values }
     Repeater {
         id: blocks
 

@@ -1,3 +1,4 @@
+import QtQuick
 import Pellar.Markdown
 
 // Text whose stretches may look differently.
@@ -10,5 +11,5 @@ SelectableText {
     bottomPadding: -spacing // the last line has none below it
 
     hasLinks: fill.hasLinks
-    TextFill { id: fill; document: words.textDocument; text: words.drawn; lineSpacing: words.spacing }
+    TextFill { id: fill; document: words.textDocument; text: words.drawn; lineSpacing: words.spacing; wraps: words.wrapMode !== TextEdit.NoWrap }
 }

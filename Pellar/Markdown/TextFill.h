@@ -14,6 +14,7 @@ class TextFill : public QObject {
     Q_PROPERTY(QQuickTextDocument *document MEMBER document_ WRITE setDocument)
     DRAWN(DrawnText, text)
     DRAWN(double, lineSpacing, 0) // between two lines
+    DRAWN(bool, wraps, true)
     OBSERVED(bool, hasLinks)
 
 public:

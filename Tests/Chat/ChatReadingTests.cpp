@@ -24,6 +24,16 @@ TEST(ChatReading, TellsAMessageInItsFirstSentence)
         EXPECT_EQ(ChatReading::gist(text, isReply, 30), gist);
 }
 
+TEST(ChatReading, CutsAMessageThatWouldTakeTooLongToDraw)
+{
+    const auto length = [](const QString &text) { return ChatReading::beginning(text).size(); };
+    EXPECT_EQ(length(QString(100'000, 'a')), 100'000);
+    EXPECT_EQ(length(QString(200'000, 'a')), 100'000);
+    EXPECT_EQ(length('a' + QString::fromUtf8("😀").repeated(100'000)), 99'999); // both halves of it or none
+    EXPECT_EQ(length(QString("a\n").repeated(4'999) + 'a'), 9'999);
+    EXPECT_EQ(length(QString("a\n").repeated(30'000)), 9'999);
+}
+
 TEST(ChatReading, TellsTheLatestSentenceOfAThought)
 {
     EXPECT_EQ(ChatReading::latest("First line.\nShort. **Bold** end here.", 24), "Short.");

@@ -1,6 +1,7 @@
 #include "Markdown/Markdown.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 // A text with its styles spelled out: "plain [b words]".
 static QString spelled(const StyledText &text)
@@ -34,14 +35,18 @@ static QString kind(const MarkdownBlock &block)
 }
 
 // "kind depth: text" for each block.
-static QStringList blocks(const QString &text)
+static QStringList blocks(const QList<MarkdownBlock> &blocks)
 {
     QStringList all;
-    for (const MarkdownBlock &block : Markdown::blocks(text)) {
+    for (const MarkdownBlock &block : blocks) {
         EXPECT_EQ(block.id, all.size());
         all.append(kind(block) + ' ' + QString::number(block.depth) + ": " + spelled(block.text));
     }
     return all;
+}
+static QStringList blocks(const QString &text)
+{
+    return blocks(Markdown::blocks(text));
 }
 
 TEST(Markdown, SplitsATextIntoBlocks)
@@ -133,4 +138,24 @@ TEST(Markdown, KnowsTheRolesOfParagraphs)
     EXPECT_EQ(Markdown::topHeading({}), std::nullopt);
     for (int at = -1; at <= parts.size(); ++at)
         EXPECT_EQ(Markdown::partsWithRule(parts, at), at == 1) << at;
+}
+
+TEST(Markdown, ReadsATextThatGrowsAsItReadsAllOfIt)
+{
+    const QStringList parts{"\n", "\n\n", "a", " b ", "**c**", "# d", "- e\n", "1. f\n", "  g", "> h\n", "```\n", "|i|j|\n", "|-|-|\n", "---\n", "===\n", "    k",
+        "[l]", "(m)", "\n[l]: /n\n", "<div>\n", "\r\n", "*"};
+    std::mt19937 chance(1);
+    qsizetype unchanged = 0;
+    for (int round = 0; round < 300; ++round) {
+        GrowingMarkdown growing;
+        QString text;
+        for (int piece = 0; piece < 40; ++piece) {
+            text += parts[chance() % parts.size()];
+            ASSERT_EQ(blocks(growing.read(text)), blocks(text)) << qPrintable(text);
+            unchanged += growing.unchanged();
+        }
+        growing.read("other");
+        ASSERT_EQ(growing.unchanged(), 0);
+    }
+    EXPECT_GT(unchanged, 5'000);
 }

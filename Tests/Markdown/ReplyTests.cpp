@@ -64,6 +64,29 @@ TEST(ReplyText, IsReadOutAsItIsWritten)
     }
 }
 
+TEST(ReplyText, KeepsTheLinesOfALetter)
+{
+    Screen screen("Markdown/ReplyText", {{"text", "Max Muster\nHauptstr. 1\n10115 Berlin\n\n- a\n  b"}, {"width", 480}});
+    EXPECT_TRUE(screen.named("Max Muster\nHauptstr. 1\n10115 Berlin"));
+    EXPECT_TRUE(screen.named("a\nb"));
+    EXPECT_EQ(blocks("Max Muster\nHauptstr. 1"), QStringList{"15 0 0: Max Muster Hauptstr. 1"}); // a document may be wrapped by hand
+}
+
+TEST(DrawnText, DrawsEmojiOfSeveralCharactersAsOne)
+{
+    const auto drawnAsOne = [](const QString &text) {
+        QStringList found;
+        DrawnText drawn;
+        drawn.append(text, {});
+        for (const QTextLayout::FormatRange &range : drawn.formats)
+            found.append(text.mid(range.start, range.length));
+        return found;
+    };
+    for (const char *emoji : {"1️⃣", "#⃣", "⚠️", "❤️", "☑️", "🤷🏻‍♀️", "🏳️‍🌈", "👨‍👩‍👧", "👍🏽"})
+        EXPECT_EQ(drawnAsOne("12 " + QString(emoji) + "3 a"), QStringList{emoji}) << emoji;
+    EXPECT_EQ(drawnAsOne("1 #2 * © ✅ 🎉 क्‍ष"), QStringList());
+}
+
 TEST(ReplyText, HasItsMarksWhereItsLinesBegin)
 {
     Screen screen("Markdown/ReplyText", {{"text", "שלום\n\n1. אחת\n\n2. two"}});

@@ -102,5 +102,5 @@ Column {
         id: thought
         StyledWords { drawn: ChatText.thought(step.entry.text, Theme.values); spacing: 4; font.pixelSize: 13; color: Theme.secondary }
     }
-    Component { id: said; ReplyText { text: step.entry.text; finding: step.finding; active: step.active } }
+    Component { id: said; ReplyText { text: step.entry; finding: step.finding; active: step.active } }
 }

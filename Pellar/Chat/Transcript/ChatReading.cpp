@@ -51,6 +51,18 @@ static QString opening(const QString &reply)
     return reply;
 }
 
+QString ChatReading::beginning(const QString &message)
+{
+    constexpr qsizetype longest = 100'000, mostLines = 5000;
+    qsizetype end = 0;
+    for (qsizetype line = 0; line < mostLines && end >= 0 && end < longest; ++line)
+        end = message.indexOf('\n', line == 0 ? 0 : end + 1);
+    if (end < 0 && message.size() <= longest)
+        return message;
+    end = end < 0 ? longest : std::min(end, longest);
+    return message.left(message[end].isLowSurrogate() ? end - 1 : end);
+}
+
 QString ChatReading::gist(const QString &text, bool isReply, int most)
 {
     constexpr qsizetype least = 12; // a shorter sentence says too little alone

@@ -5,6 +5,9 @@
 // What is read from the words of a chat.
 namespace ChatReading {
 
+// As much of a message as the transcript draws. A window would stand still for a pasted log of 2 MB.
+QString beginning(const QString &message);
+
 // A message in its first sentence, and at most so many characters.
 QString gist(const QString &text, bool isReply, int most);
 

@@ -70,8 +70,7 @@ Column {
     Component {
         id: prompt
         WithFoot {
-            text: line.entry.text
-            at: line.entry.at
+            entry: line.entry
             isMine: true
             showing: line.showing()
             Message { room: line.width - 56; text: line.entry.text; files: line.entry.files; finding: line.chat.finding; active: line.active }
@@ -82,10 +81,9 @@ Column {
         WithFoot {
             function place(entry: int, block: int): Item { return said.block(block) }
 
-            text: line.entry.text
-            at: line.entry.at
+            entry: line.entry
             showing: line.isArriving ? WithFoot.Never : line.showing()
-            ReplyText { id: said; width: line.width; text: line.entry.text; finding: line.chat.finding; active: line.active }
+            ReplyText { id: said; width: line.width; text: line.entry; finding: line.chat.finding; active: line.active }
         }
     }
     Component { id: thought; ThoughtLine { label: line.entry.thoughtLabel; text: line.entry.text; isOpen: line.chat.opened[line.row.id] === true; onToggled: line.chat.toggle(line.row.id) } }

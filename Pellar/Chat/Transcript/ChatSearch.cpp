@@ -1,5 +1,6 @@
 #include "Chat/Transcript/ChatSearch.h"
 
+#include "Chat/Transcript/ChatReading.h"
 #include "Markdown/RichDraft.h"
 
 const QList<ChatSearch::Part> &ChatSearch::parts(const LiveItem &entry)
@@ -12,9 +13,9 @@ const QList<ChatSearch::Part> &ChatSearch::parts(const LiveItem &entry)
         return read.parts;
     read = {.text = entry.text};
     if (entry.kind == LiveItem::Prompt)
-        read.parts.append({{}, RichDraft::rich(entry.text).text});
+        read.parts.append({{}, RichDraft::rich(ChatReading::beginning(entry.text)).text});
     else
-        for (const MarkdownBlock &block : Markdown::blocks(entry.text))
+        for (const MarkdownBlock &block : Markdown::blocks(entry.text, Markdown::Breaks::Kept))
             for (const QString &text : block.texts())
                 read.parts.append({block.id, text});
     return read.parts;

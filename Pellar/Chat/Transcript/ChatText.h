@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Chat/Transcript/ChatReading.h"
 #include "Formats/TurningSigns.h"
 #include "Markdown/DrawnText.h"
 #include "Markdown/Markdown.h"
@@ -14,6 +15,7 @@ class ChatText : public QObject {
     QML_SINGLETON
 
 public:
+    Q_INVOKABLE static QString beginning(const QString &message) { return ChatReading::beginning(message); }
     // What the user wrote. `finding` is looked for in it; `active` is the hit that the search has come to, or below zero.
     Q_INVOKABLE DrawnText message(const QString &text, const QString &finding, int active, const Theme &theme) const;
     // What an agent thought. Only marks within a line are read; everything else stands as it was written.

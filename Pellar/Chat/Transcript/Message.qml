@@ -13,6 +13,7 @@ Rectangle {
     property var files: []
     property string finding
     property int active: -1
+    readonly property string beginning: ChatText.beginning(text)
 
     width: content.width + 32
     height: content.height + 22
@@ -48,7 +49,13 @@ Rectangle {
             anchors.right: parent.right
             width: Math.min(implicitWidth, message.room - 32)
             visible: message.text !== ""
-            drawn: ChatText.message(message.text, message.finding, message.active, Theme.values)
+            drawn: ChatText.message(message.beginning, message.finding, message.active, Theme.values)
+        }
+        Words {
+            visible: message.beginning.length < message.text.length
+            text: "This is only its beginning. Copy gives all of it."
+            font.pixelSize: 12
+            color: Theme.secondary
         }
     }
 }

@@ -9,12 +9,12 @@ Item {
 
     enum Showing { Always, UnderPointer, Never }
 
-    property string text
-    property date at
+    required property var entry // a LiveItem. While it grows, its text is read only where it is drawn
+    readonly property date at: entry.at
     property bool isMine
     property int showing: WithFoot.UnderPointer
     // Whoever goes through the chat without seeing it hears the messages by their buttons.
-    readonly property string spoken: SpokenWords.areHeard && showing !== WithFoot.Never ? (isMine ? "You said: " : "") + ChatText.spoken(text) : ""
+    readonly property string spoken: SpokenWords.areHeard && showing !== WithFoot.Never ? (isMine ? "You said: " : "") + ChatText.spoken(entry.text) : ""
     default property alias said: content.data
 
     implicitHeight: content.height + 5 + foot.height
@@ -43,7 +43,7 @@ Item {
 
             CopyButton {
                 id: copying
-                words: message.text
+                words: message.showing === WithFoot.Never ? "" : message.entry.text
                 font.pixelSize: 12
                 ink: Theme.secondary
                 Accessible.description: message.spoken
