@@ -52,7 +52,7 @@ Item {
         SidebarRows {
             id: list
             // Another page is read when the end comes near, and again while it still is.
-            readonly property int wantsMore: chats.library.hasMore && contentHeight - contentY - height < 200 ? chats.known : 0
+            readonly property int wantsMore: chats.library.hasMore && originY + contentHeight - contentY - height < 200 ? chats.known : 0
             anchors { fill: parent; topMargin: trouble.visible ? trouble.y + trouble.height : 40; leftMargin: 5; rightMargin: 5 }
             model: chats.rows
             onWantsMoreChanged: if (wantsMore > 0) chats.library.more()

@@ -74,8 +74,9 @@ void EndFollower::pull()
 {
     if (!list_ || !isFollowing() || isMoved())
         return; // the user has scrolled meanwhile
+    const double before = below();
     QMetaObject::invokeMethod(list_, "positionViewAtEnd");
     set_isFollowing(true);
-    if (below() >= 1)
+    if (below() >= 1 && below() != before)
         pulling_.start(); // rows that came into view were higher than thought
 }

@@ -10,7 +10,6 @@ Item {
     property alias delegate: rows.delegate
     property alias spacing: rows.spacing
     readonly property alias count: rows.count
-    property int most: 100000 // how many are shown
     required property real each // how high a row is
 
     readonly property Flickable area: {
@@ -24,21 +23,21 @@ Item {
     readonly property real gone: area ? area.contentY - (area.contentHeight, mapToItem(area.contentItem, 0, 0).y) : 0
 
     width: parent ? parent.width : 0
-    implicitHeight: Math.max(Math.min(rows.count, most) * step - spacing, 0)
+    implicitHeight: Math.max(rows.count * step - spacing, 0)
 
     ListView {
         id: rows
         y: Math.max(0, Math.min(list.gone, list.implicitHeight - height))
         width: parent.width
         height: Math.min(list.implicitHeight, list.area ? list.area.height : list.implicitHeight)
-        contentY: y
+        // Where rows come or go above those in sight, the list moves its own beginning.
+        onYChanged: contentY = y + originY
+        onOriginYChanged: Qt.callLater(() => { contentY = y + originY })
         interactive: false
-        clip: count > list.most
         cacheBuffer: 2 * list.step
         currentIndex: -1
         RowStop {
             view: rows
-            most: list.most
             onMissed: row => list.area.contentY = Math.min(list.area.contentY + row * list.step - list.gone, list.area.contentHeight - list.area.height)
         }
     }

@@ -52,7 +52,7 @@ static bool isColumn(const QQuickItem *view)
 
 int RowStop::count() const
 {
-    return std::min(most_, isColumn(view_) ? int(content()->childItems().size()) : view_->property("count").toInt());
+    return isColumn(view_) ? int(content()->childItems().size()) : view_->property("count").toInt();
 }
 
 QQuickItem *RowStop::rowAround(QQuickItem *item) const

@@ -10,7 +10,6 @@ class RowStop : public QQuickItem {
     QML_ELEMENT
     Q_PROPERTY(QQuickItem *view READ view WRITE setView REQUIRED) // a ListView, a GridView or a RowColumn
     Q_PROPERTY(bool isChat MEMBER isChat_) // what is new stands at the end
-    Q_PROPERTY(int most MEMBER most_) // how many of its rows are shown
 
 public:
     using QQuickItem::QQuickItem;
@@ -48,7 +47,6 @@ private:
     QMetaObject::Connection following_, moving_, asking_; // the last while a menu or a question of a row has the keyboard, and until somebody has
     qreal top_ = 0; // of the row that has it
     bool isChat_ = false;
-    int most_ = std::numeric_limits<int>::max();
     int at_ = -1; // the row in which the keyboard is, or was last
     int entry_ = -1; // the one in which it belongs, as it has just come
 };

@@ -8,7 +8,6 @@ Item {
 
     property alias model: rows.model
     property alias delegate: rows.delegate
-    property alias most: rows.most // how many are shown
     required property string nothing
 
     width: parent ? parent.width : 0
