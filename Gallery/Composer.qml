@@ -16,9 +16,8 @@ Item {
         ChatBox {
             width: parent.width
             placeholder: "Reply"
-            dropped: DroppedFiles { id: files }
             draft: ChatDraft { text: "Here are the drawings that I spoke of. The second one isn't finished: the roof is missing, and so is the garden." }
-            Component.onCompleted: files.take([":/Pellar/Themes/Symbols/symbols.tsv"])
+            Component.onCompleted: draft.attached.attach([":/Pellar/Themes/Symbols/symbols.tsv"])
         }
         ChatBox { width: parent.width; placeholder: "Reply"; lines: 3; draft: ChatDraft { text: "one\ntwo\nthree\nfour\nfive" } }
         ChatBox {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Chat/Conversation.h"
-#include "Platform/Errands.h"
 
 #include <QQuickItem>
 
@@ -17,7 +16,7 @@ class ChatDropTarget : public QQuickItem {
 public:
     explicit ChatDropTarget(QQuickItem *parent = nullptr) : QQuickItem(parent) { setFlag(ItemAcceptsDrops); }
 
-    Q_SIGNAL void taken(const QStringList &files);
+    Q_SIGNAL void taken(); // what was dropped, into the chat's draft
 
 protected:
     void dragEnterEvent(QDragEnterEvent *event) override;
@@ -29,5 +28,4 @@ private:
     void answer(QDropEvent *event);
 
     Conversation *chat_ = nullptr;
-    Errands errands_;
 };

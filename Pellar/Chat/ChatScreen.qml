@@ -70,7 +70,6 @@ FocusScope {
     }
     Keys.onPressed: event => event.accepted = talk.visible && entries.enabled && entries.turn(event)
     SeenMarker { chat: screen.chat }
-    DroppedFiles { id: dropped }
 
     SlidPage {
         at: 0
@@ -82,9 +81,9 @@ FocusScope {
 
             anchors.fill: parent
             chat: screen.chat
-            onTaken: files => {
+            onTaken: {
                 screen.tab = ChatToolbar.Chat
-                dropped.take(files)
+                box.takeKeyboard()
             }
 
             Item {
@@ -172,7 +171,7 @@ FocusScope {
                     isBusy: screen.chat.isBusy
                     canStop: true
                     draft: screen.chat.draft
-                    dropped: dropped
+                    takesDrops: false
                     commands: screen.chat.commands
                     onSend: (text, files) => {
                         screen.chat.send(text, files)

@@ -1,5 +1,4 @@
 #include "Chat/Composer/ChatDraft.h"
-#include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/SlashCommands.h"
 #include "Platform/Files.h"
 #include "Screen.h"
@@ -10,6 +9,7 @@
 #include <QQmlExpression>
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <semaphore>
 
 static QString fileAt(const QTemporaryDir &folder, const QString &name)
 {
@@ -26,11 +26,8 @@ struct ChatBox {
     QObject *view() { return screen.window.rootObject(); }
     QString text() { return screen.named("Reply")->property("text").toString(); }
 
-    DroppedFiles dropped;
     ChatDraft draft;
-    Screen screen{"Chat/ChatBox",
-        {{"placeholder", "Reply"}, {"canStop", true}, {"dropped", QVariant::fromValue(&dropped)}, {"draft", QVariant::fromValue(&draft)}},
-        {600, 320}};
+    Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"canStop", true}, {"draft", QVariant::fromValue(&draft)}}, {600, 320}};
     QSignalSpy sent{view(), SIGNAL(send(QString, QVariant))};
 };
 
@@ -66,7 +63,7 @@ TEST(ChatBox, SendsFilesAloneAndSaysWhyOneIsRefused)
     const QTemporaryDir folder;
     const QString picture = fileAt(folder, "a.png"), paper = fileAt(folder, "b.PDF"), notes = fileAt(folder, "notes.txt");
     ChatBox box;
-    box.dropped.take({picture, notes, paper, picture});
+    box.draft.attached()->attach({picture, notes, paper, picture});
     EXPECT_TRUE(box.screen.named("a.png") && box.screen.named("b.PDF") && !box.screen.named("notes.txt"));
     EXPECT_TRUE(box.screen.named(notes + " can't be attached: only images (PNG, JPEG, GIF, WebP) and PDFs can."));
     box.screen.press("Don't attach this");
@@ -80,7 +77,7 @@ TEST(ChatBox, KeepsTheKeyboardWhenAFileIsTakenBack)
 {
     const QTemporaryDir folder;
     ChatBox box;
-    box.dropped.take({fileAt(folder, "a.png"), fileAt(folder, "b.png")});
+    box.draft.attached()->attach({fileAt(folder, "a.png"), fileAt(folder, "b.png")});
     box.screen.named("Don't attach this")->forceActiveFocus(Qt::TabFocusReason);
     box.screen.type("\nb");
     EXPECT_FALSE(box.screen.named("a.png"));
@@ -264,4 +261,51 @@ TEST(ChatBox, AttachesAPictureThatIsPasted)
     QGuiApplication::clipboard()->setText("words");
     QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(box.text(), "words");
+}
+
+TEST(ChatBox, WaitsForFilesThatAreOnTheirWay)
+{
+    const QTemporaryDir folder;
+    const QString picture = fileAt(folder, "tide.png"), notes = fileAt(folder, "notes.txt"), more = fileAt(folder, "more.txt");
+    ChatBox box;
+    std::binary_semaphore isReady{0};
+    const auto bring = [&](const QStringList &files) {
+        box.draft.attached()->take([&isReady, files] {
+            isReady.acquire();
+            return files;
+        });
+    };
+    bring({picture});
+    box.screen.type("What is this?\n");
+    EXPECT_TRUE(box.sent.isEmpty());
+    isReady.release();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return box.sent.size() == 1; }));
+    EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{picture});
+
+    bring({notes, more});
+    box.screen.type("And these?\n");
+    isReady.release();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !box.draft.attached()->isTaking(); }));
+    EXPECT_EQ(box.sent.size(), 1); // the user reads first why they don't go along
+    const QString trouble = box.draft.attached()->trouble();
+    EXPECT_TRUE(trouble.contains(notes) && trouble.contains(more)) << qPrintable(trouble);
+    EXPECT_EQ(box.text(), "And these?");
+}
+
+// Japanese, say, before it is confirmed.
+TEST(ChatBox, KeepsWhatTheInputMethodStillHolds)
+{
+    for (const bool isLarge : {false, true}) {
+        ChatDraft draft;
+        {
+            Screen screen{"Chat/ChatBox", {{"placeholder", "Reply"}, {"room", 300}, {"draft", QVariant::fromValue(&draft)}}, {600, 320}};
+            screen.named("Reply")->forceActiveFocus();
+            if (isLarge)
+                screen.press("Make the box large, to type more");
+            screen.type("ab");
+            QInputMethodEvent typed(QString::fromUtf8("\u305f\u3076"), {});
+            QCoreApplication::sendEvent(screen.window.activeFocusItem(), &typed);
+        }
+        EXPECT_EQ(draft.text(), QString::fromUtf8("ab\u305f\u3076")) << isLarge;
+    }
 }

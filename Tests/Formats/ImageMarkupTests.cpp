@@ -41,6 +41,10 @@ TEST(ImageMarkup, ShowsPhotosUpright)
     const QImage part = decoded(ImageMarkup::cropped(photo, {0.5, 0, 0.5, 0.5}), "png");
     EXPECT_EQ(part.size(), QSize(150, 200));
     EXPECT_LT(qGray(part.pixel(75, 100)), 20);
+    const QImage upright = decoded(ImageMarkup::upright(photo)->data, "jpeg");
+    EXPECT_EQ(upright.size(), QSize(300, 400));
+    EXPECT_LT(qGray(upright.pixel(200, 50)), 20);
+    EXPECT_FALSE(ImageMarkup::upright(encoded(picture(400, 300), "jpeg")));
 }
 
 TEST(ImageMarkup, PreviewsAreNeverLargerAndLieOnWhite)

@@ -16,10 +16,10 @@ struct Attachment {
     // By the file's name alone.
     static bool canAttach(const QString &file);
 
-    // Why a file can't be attached: another kind, unreadable, or too large for a model. Doesn't read it.
+    // Why a file can't be attached: another kind, unreadable, or too large. Doesn't read it.
     static std::optional<QString> refusal(const QString &file);
 
-    // Fails for the same reasons.
+    // Fails for the same reasons. A picture comes as it is shown, and no larger than models look at.
     static Attachment read(const QString &file);
 
     bool operator==(const Attachment &) const = default;

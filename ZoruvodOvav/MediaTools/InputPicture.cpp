@@ -38,8 +38,10 @@ ImageInput InputPicture::read() const
 {
     constexpr qint64 largest = 200'000'000;
     try {
-        if (const std::optional<QByteArray> data = Files::read(path, largest))
-            return {fileName(), mediaType, *data};
+        if (const std::optional<QByteArray> data = Files::read(path, largest)) {
+            const std::optional<ImageMarkup::Compact> upright = ImageMarkup::upright(*data); // marks are drawn for what is shown
+            return upright ? ImageInput{fileName(), upright->mediaType, upright->data} : ImageInput{fileName(), mediaType, *data};
+        }
     } catch (const Failure &) {
         // the same sentence for each reason
     }

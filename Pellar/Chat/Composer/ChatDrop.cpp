@@ -39,13 +39,13 @@ QString ChatDrop::place()
     return folder;
 }
 
-std::optional<QString> ChatDrop::picture(const QImage &image, const QString &name)
+std::optional<QString> ChatDrop::picture(const QImage &image, const QString &name, bool isPhoto)
 {
     if (image.isNull())
         return {};
     try {
-        const QString file = place() + '/' + (name.isEmpty() ? "Image" : name) + ".png";
-        return image.save(file, "PNG") ? std::optional(file) : std::nullopt;
+        const QString file = place() + '/' + (name.isEmpty() ? "Image" : name) + (isPhoto ? ".jpg" : ".png");
+        return image.save(file, nullptr, isPhoto ? 95 : -1) ? std::optional(file) : std::nullopt;
     } catch (const Failure &) {
         return {};
     }

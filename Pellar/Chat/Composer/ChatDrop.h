@@ -1,11 +1,9 @@
 #pragma once
 
 #include "Formats/Attachment.h"
-#include "Platform/Observed.h"
 
 #include <QImage>
 #include <QStringList>
-#include <QtQml/qqmlregistration.h>
 
 // Which files may be dropped on a chat, and where what isn't a file yet becomes one.
 namespace ChatDrop {
@@ -25,28 +23,7 @@ Verdict verdict(const QList<Kind> &kinds, const QString &model, const QStringLis
 
 // A new folder of the user's own. Transcripts name the files in it, so nobody clears it.
 QString place();
-// A picture as a PNG file there; nothing when there is none, or it can't be kept.
-std::optional<QString> picture(const QImage &image, const QString &name);
+// A picture as a file there; nothing when there is none, or it can't be kept. A photo is much smaller as a JPEG, and looks the same.
+std::optional<QString> picture(const QImage &image, const QString &name, bool isPhoto = false);
 
 }
-
-// Files that were dropped on a transcript, on their way to the composer.
-class DroppedFiles : public QObject {
-    Q_OBJECT
-    QML_ELEMENT
-    OBSERVED(int, number) // grows with each batch, also with one that is the same as the last
-    Q_PROPERTY(QStringList files READ files NOTIFY numberChanged)
-
-public:
-    const QStringList &files() const { return files_; }
-    Q_INVOKABLE void take(const QStringList &files)
-    {
-        if (files.isEmpty())
-            return;
-        files_ = files;
-        set_number(number() + 1);
-    }
-
-private:
-    QStringList files_;
-};

@@ -147,7 +147,7 @@ void Drafts::save()
             const Json kept = desk.drafts[key]->json();
             if (!kept.empty())
                 all[key.toStdString()] = kept;
-            else if (desk.drafts[key].use_count() == 1)
+            else if (desk.drafts[key].use_count() == 1 && !desk.drafts[key]->attached()->isTaking())
                 desk.drafts.remove(key);
         }
         if (QFileInfo::exists(desk.folder)) // the workspace may be gone

@@ -44,7 +44,12 @@ FocusScope {
 
     DraftEditor { id: draft; area: area }
     Timer { id: pause; interval: 300; onTriggered: large.written() }
-    Component.onDestruction: if (pause.running) written()
+    Component.onDestruction: {
+        if (area.preeditText !== "") // it would go with the text's item
+            area.insert(area.cursorPosition, area.preeditText)
+        if (pause.running)
+            written()
+    }
 
     Row {
         id: formats

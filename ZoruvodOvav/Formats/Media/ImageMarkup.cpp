@@ -36,6 +36,7 @@ public:
 
     bool isAlone() const { return reader_.imageCount() <= 1; } // some kinds of file, which hold only one, count none
     QSize storedSize() const { return mediaType().isEmpty() ? QSize() : reader_.size(); }
+    bool isAsShown() const { return reader_.transformation() == QImageIOHandler::TransformationNone; }
     bool isTurned() const { return reader_.transformation().testFlag(QImageIOHandler::TransformationRotate90); }
 
     // The first picture, upright, drawn smaller when it is larger than `edge`.
@@ -119,6 +120,19 @@ std::optional<ImageMarkup::Compact> ImageMarkup::compact(const QByteArray &pictu
             return Compact{*jpeg, "image/jpeg"};
     }
     return Compact{picture, type};
+}
+
+std::optional<ImageMarkup::Compact> ImageMarkup::upright(const QByteArray &picture)
+{
+    Reader reader(picture);
+    if (reader.mediaType().isEmpty() || reader.isAsShown())
+        return {};
+    const QImage image = reader.read();
+    if (image.isNull())
+        return {};
+    const bool isPhoto = isOpaque(image);
+    const std::optional<QByteArray> shown = isPhoto ? encoded(image, "jpeg", 92) : encoded(image, "png");
+    return shown ? std::optional(Compact{*shown, isPhoto ? "image/jpeg" : "image/png"}) : std::nullopt;
 }
 
 std::optional<QByteArray> ImageMarkup::preview(const QByteArray &picture, int edge)

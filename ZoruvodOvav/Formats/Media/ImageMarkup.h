@@ -33,6 +33,10 @@ struct Compact {
 // The picture ready to send: an opaque PNG becomes a JPEG where that is smaller, everything else stays as it is.
 std::optional<Compact> compact(const QByteArray &picture, double quality);
 
+// A picture that is stored lying or mirrored, written anew as it is shown: not everybody heeds the mark that says so. Nothing for all
+// others.
+std::optional<Compact> upright(const QByteArray &picture);
+
 // A JPEG on white whose longer side has at most `edge` pixels.
 std::optional<QByteArray> preview(const QByteArray &picture, int edge);
 std::optional<QByteArray> preview(const QImage &picture, int edge);
