@@ -93,7 +93,7 @@ ManagerPage ManagerDesk::page(const QString &tab, const QString &chosen, const Q
         return inProgress(chats);
     }
     if (tab == "delegate.Done") {
-        QSet<QString> atWork;
+        QSet<QString> atWork = read_->inTurn;
         for (const Live &live : live_)
             if (live.chat)
                 atWork.insert(live.chat->place().chatID());

@@ -1,6 +1,9 @@
 #include "Manager/ManagerRead.h"
 
 #include "Sessions/Saved/Activity.h"
+#include "Sessions/Saved/TurnJournal.h"
+
+#include <QFileInfo>
 
 ManagerRead ManagerRead::read(const QDateTime &now)
 {
@@ -12,5 +15,19 @@ ManagerRead ManagerRead::read(const QDateTime &now)
             read.tasks[project.handle] = ProjectTasks::read(project);
     if (read.steps.size() > mostSteps)
         read.stepBefore = read.steps.takeLast().at;
+
+    const SessionStore sessions;
+    QHash<QString, bool> isThere;
+    for (const SessionInfo &chat : TurnJournals::chatsInTurn(sessions)) {
+        read.inTurn.insert(InboxPlace{.kind = InboxPlace::Kind::Session, .whose = chat.id}.chatID());
+        isThere[chat.id] = true;
+    }
+    for (ToolStep &step : read.steps) {
+        const QString id = step.session.value_or("");
+        if (!isThere.contains(id))
+            isThere[id] = SavedSession::isID(id) && QFileInfo::exists(sessions.file(id));
+        if (!isThere[id])
+            step.session.reset();
+    }
     return read;
 }

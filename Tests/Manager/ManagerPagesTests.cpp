@@ -56,6 +56,21 @@ TEST(ManagerPages, SayWhenThereWereMoreStepsThanTheyCount)
     EXPECT_EQ(made.lists[0].title, "Things Made");
 }
 
+TEST(ManagerPages, TellStepsOfTheSameSecondApart)
+{
+    const ToolStep step{.name = "Read", .at = now, .session = "a"};
+    const auto ids = [](const QList<ToolStep> &steps) {
+        QStringList ids;
+        const ManagerPage page = ManagerPages::activity({.steps = steps}, 9, "", now);
+        for (const ManagerItem &item : page.lists[0].items)
+            ids.append(item.id);
+        return ids;
+    };
+    const QStringList two = ids({step, step}), three = ids({step, step, step});
+    EXPECT_NE(two[0], two[1]);
+    EXPECT_EQ(three.mid(1), two); // a newer one has come before them
+}
+
 TEST(ManagerPages, ShowProjectsAndTheirTasks)
 {
     using Status = ProjectTask::Status;

@@ -4,6 +4,8 @@
 #include "Providers/Prices.h"
 #include "Staff/Pages/ProfileSide.h"
 
+#include <ranges>
+
 using namespace PageParts;
 
 static constexpr qsizetype mostKeys = 14; // in each list of what was spent
@@ -156,18 +158,31 @@ ManagerPage ManagerPages::spending(
         .inColumns = true};
 }
 
+// For each step, how many of its chat had the same moment before it: they are kept to the second, and agents do several things at once.
+static QList<int> numbersOf(const QList<ToolStep> &steps)
+{
+    QList<int> numbers;
+    QHash<std::pair<QString, QDateTime>, int> before;
+    for (const ToolStep &step : steps | std::views::reverse)
+        numbers.prepend(before[{step.session.value_or(""), step.at}]++);
+    return numbers;
+}
+
 ManagerPage ManagerPages::activity(const ManagerRead &read, qsizetype limit, const QString &chosen, const QDateTime &now)
 {
     const auto wanted = std::ranges::find(allShows(), chosen.mid(qstrlen("show/")), &Show::name);
     const Show &show = wanted == allShows().end() ? allShows().first() : *wanted;
     ManagerList list{.title = show.title, .nothing = "What the workspace's chats do is listed here."};
+    const QList<int> numbers = numbersOf(read.steps);
     qsizetype count = 0;
-    for (const ToolStep &step : read.steps) {
+    for (qsizetype at = 0; at < read.steps.size(); ++at) {
+        const ToolStep &step = read.steps[at];
         if ((show.tools && !show.tools->contains(step.name)) || ++count > limit)
             continue;
         const ProfileItem shown = ProfileItem::of(step);
-        // Its moment tells it from others, also when newer ones have come before it.
-        list.items.append({.id = "step/" + step.session.value_or("") + '/' + QString::number(step.at.toMSecsSinceEpoch()),
+        // This tells it from others, also when newer ones have come before it.
+        list.items.append({.id = "step/" + step.session.value_or("") + '/' + QString::number(step.at.toMSecsSinceEpoch()) + '/' +
+                QString::number(numbers[at]),
             .symbol = shown.symbol,
             .title = shown.title,
             .detail = shown.detail,
