@@ -32,9 +32,11 @@ void ChatWindows::start(const QString &text, const QStringList &files)
     show(std::move(chat), title, model.name);
 }
 
-void ChatWindows::start(const Agent &agent, const QString &title, const std::optional<Brief> &brief)
+void ChatWindows::start(const Agent &agent, const QString &title, const std::optional<Brief> &brief, const QStringList &files)
 {
-    show(std::make_unique<Conversation>(NewAgentChat{.agent = agent, .title = title, .brief = brief}), title, agent.name);
+    auto chat = std::make_unique<Conversation>(NewAgentChat{.agent = agent, .title = title, .brief = brief});
+    chat->draft()->attached()->giveBack(files);
+    show(std::move(chat), title, agent.name);
 }
 
 void ChatWindows::open(const SessionInfo &chat)

@@ -297,7 +297,7 @@ void Conversation::sendTaken()
         return message_.forget();
     }
     const bool mayNameSkill = !message.thread && text.startsWith('/');
-    if (files.isEmpty() && !mayNameSkill)
+    if (message.thread || (files.isEmpty() && !mayNameSkill))
         return hand(message);
     const auto read = [typed = message, files = files, mayNameSkill] {
         Message message = typed;
@@ -336,12 +336,18 @@ void Conversation::deliver(const Message &message)
         thread.number = chat->brokenOut() ? chat->brokenOut()->number + 1 : 1;
         chat->set_brokenOut(thread);
     };
+    const QStringList files = message_.message().files; // of a thread, they go into its draft
     if (!message.thread)
         chat_->send(message.text, message.attachments, message.skill);
     else if (group())
-        group()->breakOut(*message.thread, [note](const TeamChatInfo &begun) { note({.title = begun.title, .chat = begun.id}); });
+        group()->breakOut(*message.thread, [=, main = place(), workspace = workspace_](const TeamChatInfo &begun) {
+            const auto kind = main.kind == InboxPlace::Kind::TeamMain ? InboxPlace::Kind::TeamChat : InboxPlace::Kind::ProjectChat;
+            Drafts::shared().of(InboxPlace{kind, main.whose, begun.id}.chatID(), workspace)->attached()->giveBack(files);
+            note({.title = begun.title, .chat = begun.id});
+        });
     else
-        live()->breakOut(*message.thread, [note, title = *message.thread](const Brief &brief) { note({.title = title, .brief = brief}); });
+        live()->breakOut(
+            *message.thread, [=, title = *message.thread](const Brief &brief) { note({.title = title, .brief = brief, .files = files}); });
 
     message_.handOver(*chat_, [draft = draft_, chat = place().chatID(), workspace = workspace_] {
         Drafts::shared().settle(draft, chat, workspace);

@@ -20,6 +20,7 @@ struct BrokenOut {
     FIELD(Brief, brief)
     FIELD(int, number) // how many there have been
     FIELD(QString, chat) // of a team or project: the ID of the chat that has begun; else a chat with the agent is to begin
+    FIELD(QStringList, files) // that were attached, for a chat with the agent
 public:
     bool operator==(const BrokenOut &) const = default;
 };

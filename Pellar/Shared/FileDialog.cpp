@@ -11,5 +11,10 @@ QFileDialog *FileDialog::over(QQuickItem *view, QObject *owner, const QString &t
         QObject::connect(owner, &QObject::destroyed, dialog, &QWidget::close);
     dialog->winId(); // makes its window
     dialog->windowHandle()->setTransientParent(view->window());
+    // Left behind a window that comes back, it would keep all clicks and keys from it.
+    QObject::connect(view->window(), &QWindow::visibleChanged, dialog, [dialog](bool isVisible) {
+        if (!isVisible)
+            dialog->close();
+    });
     return dialog;
 }

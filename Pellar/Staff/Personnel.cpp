@@ -146,7 +146,7 @@ void Personnel::openBrokenOut(const QString &partner, const BrokenOut &thread)
     const std::optional<Agent> agent = agents()->agent(who.handle);
     const std::optional<Team> team = teams()->team(who.handle);
     if (who.kind == Kind::Agent && agent)
-        Workspaces::within(workspace(), [&] { ChatWindows::shared().start(*agent, thread.title, thread.brief); });
+        Workspaces::within(workspace(), [&] { ChatWindows::shared().start(*agent, thread.title, thread.brief, thread.files); });
     if (who.kind == Kind::Team && team && !thread.chat.isEmpty())
         tabsOf(partner)->open({.id = thread.chat, .title = thread.title, .updated = QDateTime::currentDateTimeUtc()},
             TeamsChat{.team = *team, .id = thread.chat});

@@ -84,3 +84,23 @@ TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
     EXPECT_TRUE(isTabClosed);
     EXPECT_TRUE(within([] { return SessionStore().list(); }).isEmpty());
 }
+
+TEST_F(ChatWindowsTest, LetAnAgentFinishWhenItsWindowIsClosed)
+{
+    within([&] { windows.start(ada, "Launch", {}); });
+    const QPointer<Window> window = shown();
+    ASSERT_TRUE(window);
+    const QPointer<Conversation> chat = chatIn(window);
+    chat->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return lines(*chat).size() == 2; }));
+    window->close();
+    QTest::qWait(50);
+    ASSERT_TRUE(chat && chat->isAtWork());
+    EXPECT_TRUE(windows.comeForward(chat) && window->isVisible()); // by the list of active chats
+    window->close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }, 20000));
+    const QList<SessionInfo> saved = within([] { return SessionStore().list(); });
+    ASSERT_EQ(saved.size(), 1);
+    EXPECT_FALSE(within([&] { return SessionStore().info(saved[0].id); })->title.isEmpty());
+    EXPECT_EQ(Sessions::shown(*reopen(saved[0].id)).size(), 2); // its answer is there
+}

@@ -125,6 +125,26 @@ TEST_F(FoundUpdates, TellsWhyThereIsNoUpdate)
     EXPECT_FALSE(manager.hasStagedUpdate());
 }
 
+TEST_F(FoundUpdates, GoesOnWithARestartOrSaysWhyItCannot)
+{
+    publish(7);
+    look(manager);
+    QStringList told;
+    bool hasQuit = false;
+    manager.tell = [&told](const QString &title, const QString &body) { told = {title, body}; };
+    manager.quit = [&hasQuit] { hasQuit = true; };
+    const QString away = app.helper() + ".away";
+    ASSERT_TRUE(QFile::rename(app.helper(), away));
+    manager.restartToUpdate();
+    EXPECT_EQ(told.value(0), "Couldn't restart to update");
+    EXPECT_EQ(told.value(1), manager.errorMessage());
+    ASSERT_TRUE(QFile::rename(away, app.helper()));
+    manager.check(true); // at the same moment
+    manager.restartToUpdate();
+    EXPECT_FALSE(hasQuit);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasQuit; }, 20000));
+}
+
 TEST_F(FoundUpdates, IsShownInTheSettings)
 {
     publish(7);
