@@ -56,12 +56,14 @@ TEST_F(ClipTools, MakeAClipAndShowIt)
 }
 
 // Its owner made a slip while they changed a limit in it.
-TEST_F(ClipTools, AreNotedOnceBesideASpendingFileThatNobodyUnderstands)
+TEST_F(ClipTools, BuyNothingWhileNobodyKnowsWhatMayBeSpent)
 {
-    write("workspace/spending.json", R"({"limits": {"a": 5,}})");
-    EXPECT_TRUE(call("generate_video", clip).succeeded);
-    EXPECT_EQ(contents("workspace/usage.jsonl").count('\n'), 1);
-    EXPECT_EQ(contents("workspace/spending.json"), R"({"limits": {"a": 5,}})");
+    for (const char *slip : {R"({"limits": {"a": 5,}})", R"({"limits": {"a": "5"}})"}) {
+        write("workspace/spending.json", slip);
+        EXPECT_TRUE(call("generate_video", clip).text.contains("so nobody knows what may be spent. It wasn't made."));
+        EXPECT_EQ(contents("workspace/spending.json"), slip);
+    }
+    EXPECT_EQ(vendors.book().size(), 0);
 }
 
 TEST_F(ClipTools, GiveAStoppedCallItsClipLater)

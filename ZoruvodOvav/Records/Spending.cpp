@@ -7,6 +7,7 @@
 #include "Records/UsageRecord.h"
 
 #include <QMap>
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 
@@ -37,7 +38,8 @@ static std::optional<Kept> read(const QString &file)
         if (!contents)
             return Kept();
         const std::optional<Json> json = JsonText::read(*contents);
-        if (!json || !json->is_object())
+        const auto isAmount = [](const Json &limit) { return limit.is_number(); };
+        if (!json || !json->is_object() || !std::ranges::all_of(JsonObject::object(*json, "limits"), isAmount))
             return {};
         return Kept{amounts(*json, "limits"), amounts(*json, "spent")};
     } catch (const Failure &) {
@@ -74,11 +76,14 @@ double Spending::spent(const QString &key, const QString &file)
 
 std::optional<QString> Spending::refusal(double cost, const QString &key, const QString &file, double underWay)
 {
-    const Kept kept = read(file).value_or(Kept());
-    const double spent = kept.spent.value(key) + underWay;
-    if (!kept.limits.contains(key) || kept.limits[key] + 0.0001 >= cost + spent)
+    const std::optional<Kept> kept = read(file);
+    if (!kept) // the limits may be in it
+        return PathPattern::abbreviated(file) +
+            " can't be read, so nobody knows what may be spent. It wasn't made. Say so to the user, who can put the file right.";
+    const double spent = kept->spent.value(key) + underWay;
+    if (!kept->limits.contains(key) || kept->limits[key] + 0.0001 >= cost + spent)
         return {};
-    return "This would cost " + amount(cost) + ", and " + dollars(spent) + " of the " + dollars(kept.limits[key]) +
+    return "This would cost " + amount(cost) + ", and " + dollars(spent) + " of the " + dollars(kept->limits[key]) +
         " the user allows for " + key + " is spent. It wasn't made. Say so to the user, who can raise the limit in " +
         PathPattern::abbreviated(file) + ".";
 }
