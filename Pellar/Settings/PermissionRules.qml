@@ -28,6 +28,10 @@ Column {
         onChose: list => rules.list = list
     }
     SettingNote { text: rules.meanings[rules.list] }
+    SettingNote {
+        visible: rules.list === "deny"
+        text: "A command that names a file which may never be read is refused. A program that finds the file by itself can still read it."
+    }
 
     // What is typed, and what went wrong, belong to one list, and go with it.
     Repeater {

@@ -240,7 +240,7 @@ TEST_F(PermissionsFile, IsChangedOneThingAtATime)
     Permissions::addRule(" Terminal(git status*)\n", PermissionSettings::List::Allow, workspace);
     Permissions::addRule("Edit", PermissionSettings::List::Deny, workspace);
     Permissions::setMode(PermissionMode::Bypass, workspace);
-    for (const QString rule : {"terminal", "Terminal()", "Terminal(a", "Web-Fetch", "Terminal(git status*)"})
+    for (const QString rule : {"terminal", "Terminal()", "Terminal(a", "Web-Fetch", "Terminal(git status*)", "Write(~/Taxes/**)"})
         EXPECT_THROW(Permissions::addRule(rule, PermissionSettings::List::Allow, workspace), Failure) << qPrintable(rule);
     EXPECT_THROW(Permissions::addRule("Edit(.git)", PermissionSettings::List::Ask, workspace), Failure); // built in
 
@@ -258,6 +258,89 @@ TEST_F(PermissionsFile, IsChangedOneThingAtATime)
         EXPECT_THROW(Permissions::setMode(PermissionMode::Ask, workspace), Failure) << text.constData();
         EXPECT_EQ(Files::read(path), text);
     }
+}
+
+// With the rules that come with the program, and what a user has allowed and forbidden beside them.
+TEST_F(PermissionsFile, JudgesWhatACommandWouldRunReadAndChange)
+{
+    const QString home = QDir::homePath();
+    for (const char *name : {"/work", "/taxes", "/contracts"})
+        Files::makeFolder(home + name);
+    Files::write(home + "/taxes/2026.md", "salary");
+    QStringList allowed;
+    for (const char *program : {"cat", "fd", "git", "git init", "git status", "grep", "ls", "rg", "sed", "split", "zip"})
+        allowed.append(QString("Terminal(%1 *)").arg(program));
+    Files::write(RulesFile::path(workspace), R"json({"deny": ["Read(~/taxes/**)", "Edit(~/contracts)"]})json");
+
+    enum Outcome { Runs, IsAsked, IsRefused };
+    const auto outcomeOf = [&](const PermissionRequest &request, PermissionMode mode) {
+        return Outcome(
+            2 - Permissions::load(mode, true, workspace)->decide(request, allowed, false, {}, false, home + "/work").decision.index());
+    };
+    const std::pair<QString, Outcome> lines[] = {
+        // Options that run other programs.
+        {"rg TODO .", Runs},
+        {"rg --pretty TODO", Runs},
+        {"rg --pre sh a e.sh", IsAsked},
+        {"rg --pre=sh a e.sh", IsAsked},
+        {"git init", Runs},
+        {"git init --separate-git-dir=y", IsAsked},
+        {"git init --sep y", IsAsked},
+        {"git status -s", Runs},
+        {"git --git-dir=x status", IsAsked},
+        {"git -C a --git-dir x status", IsAsked},
+        {"git --bare log", IsAsked},
+        {"git commit -m 'Explain --git-dir'", Runs},
+        {"git difftool --extcmd=sh", IsAsked},
+        {"split -b 9 a", Runs},
+        {"split --filter='sh x' a", IsAsked},
+        {"zip -r ATTIC.zip a", Runs},
+        {"zip -T -TT 'sh x' a b", IsAsked},
+        {"zip -rTT 'sh x' a b", IsAsked},
+        {"fd -e md -t x", Runs},
+        {"fd -Hx sh", IsAsked},
+        // Files that may never be read.
+        {"cat ~/taxes/2026.md", IsRefused},
+        {"cat ../taxes/2026.md", IsRefused},
+        {"cat \"$HOME/taxes/2026.md\"", IsRefused},
+        {"cat ~/t*/2026.md", IsRefused},
+        {"cat ~/taxes/*", IsRefused},
+        {"cd ~/taxes; cat 2026.md", IsRefused},
+        {"for file in ~/taxes/*; do cat $file; done", IsRefused},
+        {"grep -r salary ~/taxes", IsRefused},
+        {"grep --file=../taxes/2026.md a", IsRefused},
+        {"cat taxes.md *", Runs},
+        {"grep 'taxes/*' a.md", Runs},
+        // Files that may never be changed.
+        {"cat ~/contracts/a.md", Runs},
+        {"sed -i s/a/b/ ~/contracts/a.md", IsAsked},
+    };
+    for (const auto &[line, outcome] : lines)
+        for (const PermissionMode mode : {PermissionMode::Ask, PermissionMode::Bypass})
+            EXPECT_EQ(outcomeOf(command(line.split("; ")), mode), outcome) << qPrintable(line);
+
+    // What can't be read to its end is asked about when it speaks of them.
+    EXPECT_EQ(outcomeOf(unreadable("echo $(cat ~/taxes/2026.md)"), PermissionMode::Bypass), IsAsked);
+    EXPECT_EQ(outcomeOf(command({"bash -c 'cat ~/taxes/2026.md'"}), PermissionMode::Bypass), IsAsked);
+    EXPECT_EQ(outcomeOf(command({"bash build.sh"}), PermissionMode::Bypass), Runs);
+
+    // Where the whole home folder is a project's, what the user's programs read at their start is still the user's alone.
+    allowed = {"Edit(" + Files::resolved(home) + "/**)"};
+    const std::pair<QString, Outcome> files[] = {
+        {"/notes/a.md", Runs},
+        {"/bin/ls", IsAsked},
+        {"/.config/fish/config.fish", IsAsked},
+        {"/.config/environment.d/a.conf", IsAsked},
+        {"/.local/lib/python3.11/site-packages/usercustomize.py", IsAsked},
+    };
+    for (const auto &[name, outcome] : files) {
+        const QString path = Files::resolved(home) + name;
+        EXPECT_EQ(
+            outcomeOf({.tool = "Edit", .subject = path, .actions = {{{path}}}, .matching = Matching::Path}, PermissionMode::Ask), outcome)
+            << qPrintable(name);
+    }
+    for (const char *name : {"/work", "/taxes", "/contracts"})
+        QDir(home + name).removeRecursively();
 }
 
 TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)

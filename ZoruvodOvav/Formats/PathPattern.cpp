@@ -35,6 +35,25 @@ QString PathPattern::resolved(const QString &path, const QString &folder)
     return Files::resolved(whole.startsWith('/') ? whole : folder + '/' + whole);
 }
 
+QStringList PathPattern::found(const QString &shellPattern)
+{
+    static const QRegularExpression sign("[*?[]");
+    QStringList found{""};
+    for (const QString &part : shellPattern.split('/', Qt::SkipEmptyParts)) {
+        const QDir::Filters hidden = part.startsWith('.') ? QDir::Hidden : QDir::Filters();
+        QStringList next;
+        for (const QString &folder : found)
+            if (!part.contains(sign))
+                next.append(folder + '/' + part);
+            else
+                for (const QString &name :
+                    QDir(folder + '/').entryList({part}, QDir::AllEntries | QDir::NoDotAndDotDot | QDir::CaseSensitive | hidden))
+                    next.append(folder + '/' + name);
+        found = next;
+    }
+    return found;
+}
+
 QString PathPattern::abbreviated(const QString &path)
 {
     return path == home() || path.startsWith(home() + '/') ? '~' + path.mid(home().size()) : path;

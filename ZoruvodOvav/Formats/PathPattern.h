@@ -19,6 +19,9 @@ public:
     // The absolute path that was meant, "~" and links followed. What is relative is taken from the folder.
     static QString resolved(const QString &path, const QString &folder);
 
+    // What there is of that which one of the shell's patterns names. Names without signs needn't be there.
+    static QStringList found(const QString &shellPattern);
+
     // The home folder shown as "~".
     static QString abbreviated(const QString &path);
 

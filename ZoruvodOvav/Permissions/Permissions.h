@@ -59,10 +59,11 @@ public:
     QStringList editable(const QStringList &adding) const;
 
     // `adding` allows beside the workspace's own rules; `askAnyway` asks even where rules allow; `lettingGo` holds the texts of
-    // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground. What an ask-first rule names,
-    // or is a file of the user's alone, is only allowed by a rule that means it: "git push *" allows pushing, "git *" doesn't.
+    // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground; `folder` is where a command
+    // runs. What an ask-first rule names, or is a file of the user's alone, is only allowed by a rule that means it: "git push *" allows
+    // pushing, "git *" doesn't.
     PermissionDecision decide(const PermissionRequest &request, const QStringList &adding = {}, bool askAnyway = false,
-        const QSet<QString> &lettingGo = {}, bool atHome = false) const;
+        const QSet<QString> &lettingGo = {}, bool atHome = false, const QString &folder = "~") const;
     // All that a request's patterns are held against where they hold back or react: its actions and its subject, a command also as what
     // it comes down to, however it is written.
     static QStringList textsOf(const PermissionRequest &request);

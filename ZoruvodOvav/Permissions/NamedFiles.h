@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Platform/Programs/ShellSyntax.h"
+
+// A word of a command, as the file that it would name.
+struct NamedFile {
+    QString path; // absolute, with every link followed
+    bool isPattern = false; // it has signs that stand for names of files
+    QString program{};
+    bool mayBeChanged = false; // the command may change files, and not only read them
+};
+
+// What the commands of a line name, wherever a "cd" on the way may have led them: it may have failed, so each folder counts. `folder` is
+// where the line runs.
+QList<NamedFile> namedFiles(const QList<ShellCommand> &commands, const QString &folder);
