@@ -1,3 +1,4 @@
+#include "Creations/Services.h"
 #include "Formats/Git.h"
 #include "Providers/Providers.h"
 #include "Tools/ToolTest.h"
@@ -72,6 +73,29 @@ TEST_F(StageTools, WorkAChecklistFromStartToFinish)
     }
     EXPECT_TRUE(opened.contains("\n- kit: “kit”") && opened.contains("\n- tone: “tone”")) << qPrintable(opened);
     EXPECT_TRUE(asked.isEmpty());
+}
+
+// What the user allowed for one creation isn't allowed for another of its name.
+TEST_F(StageTools, ShowNothingOnTheNetworkThatNobodyWasAskedAbout)
+{
+    const auto start = [&] { return callHere("start_creation", {{"blueprint", "website"}, {"title", "Garden"}}); };
+    const auto shown = [&] { return std::ranges::count(Services::all(), "garden", &Service::name); };
+    EXPECT_TRUE(start().succeeded);
+    const QString garden = path("creations/garden");
+    Services::preview(garden, "garden", "Garden", true);
+    EXPECT_EQ(shown(), 1);
+    QDir(garden).removeRecursively(); // as in a file browser
+    EXPECT_TRUE(start().succeeded);
+    EXPECT_EQ(shown(), 0);
+
+    answer = {};
+    const auto rules = [&] {
+        callHere("start_service", {{"creation", "garden"}, {"on_network", true}});
+        return asked.takeLast().rules;
+    };
+    EXPECT_EQ(rules(), QStringList{"Service(start garden on the network)"});
+    context.project = Project{.handle = "sea", .file = path("projects/sea/PROJECT.md")};
+    EXPECT_EQ(rules(), QStringList{"Service(start sea/garden on the network)"});
 }
 
 TEST_F(StageTools, LoseNothingThatWasChangedByHand)

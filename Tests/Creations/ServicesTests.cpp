@@ -46,6 +46,8 @@ TEST(Services, RunAProgramUntilItIsStoppedOrSayWhyItDidNotStart)
     const std::tuple<QString, std::chrono::seconds, QString> cases[] = {
         {"echo 'a.c: error: no'; exit 1", 20s,
             "shop didn't start: It ended (exit status 1). What it wrote (the errors, or the end of it):\n\na.c: error: no"},
+        {QString(server).replace("$ENV{HOST}", "\"0.0.0.0\""), 20s,
+            "shop was stopped: It can be reached from the network. It has to listen on the address in HOST."},
         {"sleep 60", 0s, "in 0 seconds. It has to listen on the port in PORT. It wrote nothing."},
     };
     for (const auto &[command, timeout, reason] : cases) {

@@ -4,6 +4,7 @@
 #include "Web/StaticFileServer.h"
 
 #include <QDir>
+#include <QHostInfo>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
@@ -78,6 +79,36 @@ TEST_F(StaticFileServerTest, SendsAFilmWholeWhileOthersAreAnswered)
     ASSERT_TRUE(slow.waitForReadyRead());
     EXPECT_EQ(HTTPSession().send({.url = QUrl(address + "docs")}).text(), "docs");
     EXPECT_EQ(HTTPSession().send({.url = QUrl(address + "film.mp4")}).text(), film);
+}
+
+// A page elsewhere may give its own name this computer's address.
+TEST_F(StaticFileServerTest, AnswersOnlyToThisComputersNames)
+{
+    struct Case {
+        QByteArray host;
+        bool here, onNetwork;
+    };
+    const QByteArray own = QHostInfo::localHostName().toUtf8();
+    for (const auto &[host, here, onNetwork] : QList<Case>{
+             {"localhost:8420", true, true},
+             {"127.0.0.1:8420", true, true},
+             {"[::1]:8420", true, true},
+             {"LocalHost", true, true},
+             {"192.0.2.2:8420", false, true},
+             {own + ":8420", false, true},
+             {own + ".local", false, true},
+             {"evil.test:8420", false, false},
+             {"localhost.evil.test", false, false},
+             {own + ".evil.test", false, false},
+             {"", false, false},
+         }) {
+        const QString head = "GET / HTTP/1.1\r\nAccept: */*\r\nhost: " + host;
+        EXPECT_EQ(StaticFileServer::isMeant(head, false), here) << host.constData();
+        EXPECT_EQ(StaticFileServer::isMeant(head, true), onNetwork) << host.constData();
+    }
+    StaticFileServer server(root, false);
+    const QUrl address(QString("http://localhost:%1/docs").arg(server.start(18470)));
+    EXPECT_EQ(HTTPSession().send({.url = address, .headers = {{"Host", "evil.test"}}}).status, 403);
 }
 
 TEST_F(StaticFileServerTest, ListensOnTheFirstPortThatIsFreeOnBothLocalAddresses)

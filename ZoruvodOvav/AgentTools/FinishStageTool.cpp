@@ -24,17 +24,18 @@ const ToolDefinition &FinishStageTool::definition() const
     return definition;
 }
 
-static std::optional<PermissionRequest> requestFor(const CreationTools::Found &found)
+static std::optional<PermissionRequest> requestFor(const CreationTools::Found &found, const ToolContext &context)
 {
     const std::optional<qsizetype> current = found.creation.currentStage(found.blueprint);
-    return current ? StageRequests::toRun(found.creation, found.blueprint, {found.blueprint.stages[*current]}, false) : std::nullopt;
+    return current ? StageRequests::toRun(found.creation, found.blueprint, {found.blueprint.stages[*current]}, false, context)
+                   : std::nullopt;
 }
 
 std::optional<PermissionRequest> FinishStageTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const auto result = CreationTools::find(summary(input), context);
     const auto *found = std::get_if<CreationTools::Found>(&result);
-    return found ? requestFor(*found) : std::nullopt;
+    return found ? requestFor(*found, context) : std::nullopt;
 }
 
 QString FinishStageTool::summary(const QString &input) const
@@ -135,7 +136,7 @@ ToolOutput FinishStageTool::run(const QString &input, const ToolContext &context
     if (const auto *refusal = std::get_if<ToolOutput>(&named))
         return *refusal;
     const auto &found = std::get<CreationTools::Found>(named);
-    context.holdTo(requestFor(found));
+    context.holdTo(requestFor(found, context));
     const std::optional<qsizetype> current = found.creation.currentStage(found.blueprint);
     if (!current)
         return {.text = "Every stage of " + found.creation.title + " is finished already.", .summary = "Already finished"};

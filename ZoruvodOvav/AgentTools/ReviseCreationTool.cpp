@@ -29,16 +29,16 @@ static QList<Blueprint::Stage> finishedStages(const CreationTools::Found &found)
     return stages;
 }
 
-static std::optional<PermissionRequest> requestFor(const CreationTools::Found &found)
+static std::optional<PermissionRequest> requestFor(const CreationTools::Found &found, const ToolContext &context)
 {
-    return StageRequests::toRun(found.creation, found.blueprint, finishedStages(found), true);
+    return StageRequests::toRun(found.creation, found.blueprint, finishedStages(found), true, context);
 }
 
 std::optional<PermissionRequest> ReviseCreationTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const auto result = CreationTools::find(CreationTools::fields(input)["creation"], context);
     const auto *found = std::get_if<CreationTools::Found>(&result);
-    return found ? requestFor(*found) : std::nullopt;
+    return found ? requestFor(*found, context) : std::nullopt;
 }
 
 QString ReviseCreationTool::summary(const QString &input) const
@@ -74,7 +74,7 @@ ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &cont
     if (const auto *refusal = std::get_if<ToolOutput>(&result))
         return *refusal;
     const auto &found = std::get<CreationTools::Found>(result);
-    context.holdTo(requestFor(found));
+    context.holdTo(requestFor(found, context));
     const Creation &creation = found.creation;
     if (finishedStages(found).isEmpty())
         return ToolOutput::refused("No stage of " + creation.title +

@@ -23,7 +23,7 @@ static bool putsTogether(const Blueprint::Stage &stage)
 }
 
 std::optional<PermissionRequest> StageRequests::toRun(
-    const Creation &creation, const Blueprint &blueprint, const QList<Blueprint::Stage> &stages, bool always)
+    const Creation &creation, const Blueprint &blueprint, const QList<Blueprint::Stage> &stages, bool always, const ToolContext &context)
 {
     QStringList commands;
     if (blueprint.source != Blueprint::Source::Builtin)
@@ -33,9 +33,9 @@ std::optional<PermissionRequest> StageRequests::toRun(
     const bool startsSomething = !blueprint.run.isEmpty() || blueprint.makesApps() || blueprint.makesPrograms();
     if (commands.isEmpty() && !(startsSomething && (always || std::ranges::any_of(stages, putsTogether))))
         return {};
-    PermissionRequest request = blueprint.makesApps()      ? CreationTools::appRequest(creation.handle)
-        : blueprint.makesPrograms() || !commands.isEmpty() ? CreationTools::programRequest(creation.handle)
-                                                           : CreationTools::serviceRequest(creation.handle);
+    PermissionRequest request = blueprint.makesApps()      ? CreationTools::appRequest(creation.handle, context)
+        : blueprint.makesPrograms() || !commands.isEmpty() ? CreationTools::programRequest(creation.handle, context)
+                                                           : CreationTools::serviceRequest(creation.handle, context);
     if (!commands.isEmpty())
         request.preview = "The " + blueprint.name + " blueprint runs:\n\n" + commands.join('\n');
     return request;

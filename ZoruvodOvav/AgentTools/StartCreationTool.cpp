@@ -1,6 +1,7 @@
 #include "AgentTools/StartCreationTool.h"
 
 #include "Creations/CreationBrief.h"
+#include "Creations/Services.h"
 #include "Platform/Text.h"
 #include "Tools/Hooks.h"
 #include "Tools/Shared/CreationTools.h"
@@ -48,6 +49,7 @@ ToolOutput StartCreationTool::run(const QString &input, const ToolContext &conte
     const QStringList uses = std::get<QStringList>(found);
 
     Creation creation = Creations::start(*blueprint, fields["title"], Creations::folder(context.project));
+    Services::stop(creation.handle, creation.folder); // of an earlier one whose folder the user has deleted: it may be on the network
     if (!uses.isEmpty())
         creation = Creations::change(creation, [&](Creation &now) { now.uses = uses; });
     Creations::savePoint("Start " + creation.title, creation, CreationTools::author(context));

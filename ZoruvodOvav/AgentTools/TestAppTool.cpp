@@ -36,7 +36,7 @@ ToolOutput TestAppTool::run(const QString &input, const ToolContext &context) co
     const auto &[creation, blueprint] = std::get<CreationTools::Found>(found);
     if (!blueprint.makesApps())
         return ToolOutput::refused(creation.title + " isn't an app (it was made with the " + blueprint.name + " blueprint).", "Not an app");
-    context.holdTo(CreationTools::appRequest(creation.handle));
+    context.holdTo(CreationTools::appRequest(creation.handle, context));
     try {
         StageChecks::object("app.json", creation.folder);
     } catch (const Failure &) {

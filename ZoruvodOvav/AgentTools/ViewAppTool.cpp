@@ -57,7 +57,7 @@ ToolOutput ViewAppTool::run(const QString &input, const ToolContext &context) co
         return ToolOutput::refused(creation.title + " isn't an app (it was made with the " + blueprint.name +
                 " blueprint): view_app shows apps made with the app blueprint.",
             "Not an app");
-    context.holdTo(CreationTools::appRequest(creation.handle));
+    context.holdTo(CreationTools::appRequest(creation.handle, context));
     const QString screen = text("screen");
     if (screen.isEmpty())
         return ToolOutput::refused("Say which screen: a sample's name.", "Not a screen");

@@ -12,7 +12,9 @@
 
 #include <QDir>
 #include <QHostInfo>
+#include <QNetworkInterface>
 #include <QSysInfo>
+#include <QTcpSocket>
 #include <algorithm>
 #include <map>
 #include <sys/socket.h>
@@ -129,6 +131,17 @@ static void awaitAnswer(const Program &program, const QString &name, const QStri
     }
 }
 
+// A program may listen on all of the computer's addresses, whatever it was told.
+static bool isOnNetwork(int port)
+{
+    return std::ranges::any_of(QNetworkInterface::allAddresses(), [&](const QHostAddress &address) {
+        QTcpSocket socket;
+        if (!address.isLoopback())
+            socket.connectToHost(address, port);
+        return !address.isLoopback() && socket.waitForConnected(1000);
+    });
+}
+
 // One after the other for each folder: an agent and the user may start the same thing, and two programs would work on its data.
 static StoppableGate &startsIn(const QString &folder)
 {
@@ -150,6 +163,8 @@ static Service startProgram(const QString &command, const QString &folder, const
     program.start(command, folder, {{"PORT", number}, {"HOST", "127.0.0.1"}});
     try {
         awaitAnswer(program, name, address, timeout);
+        if (isOnNetwork(port.number))
+            throw Failure(name + " was stopped: It can be reached from the network. It has to listen on the address in HOST.");
     } catch (const Failure &) {
         const bool isClosing = Program::freePort(port.number, {}, false) != port.number;
         if (mayBeClosing && program.state().ended && isClosing) // which may be why

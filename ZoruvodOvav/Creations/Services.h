@@ -31,7 +31,8 @@ namespace Services {
 Service program(const Creation &creation, const Blueprint &blueprint);
 Service preview(const Creation &creation, const Blueprint &blueprint, bool onNetwork);
 
-// Starts a program, which has to listen on the port in PORT, and waits for its first answer. Whatever ran for the folder is stopped.
+// Starts a program, which has to listen on the port in PORT at the address in HOST alone, and waits for its first answer. Whatever ran for
+// the folder is stopped.
 Service program(const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout);
 // Shows a folder's files to browsers. One that is shown in the same way already goes on.
 Service preview(const QString &folder, const QString &name, const QString &title, bool onNetwork);

@@ -5,11 +5,13 @@
 #include "Web/WebAddress.h"
 
 #include <QFileInfo>
+#include <QHostInfo>
 #include <QMap>
 #include <QRegularExpression>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QThread>
+#include <QUrl>
 
 static constexpr qsizetype longestHead = 65536;
 static constexpr qint64 piece = 1 << 18; // of a file, as much as waits to be sent at a time
@@ -54,10 +56,21 @@ static void send(const StaticFileServer::Response &response, QTcpSocket *socket)
     sendOn();
 }
 
-static void serve(QTcpSocket *socket, const QString &root, const StaticFileServer::Gives &gives)
+static QByteArray headOf(const char *status, const QString &type, qint64 length)
+{
+    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() + "\r\nContent-Length: " + QByteArray::number(length) +
+        "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n";
+}
+
+static StaticFileServer::Response words(const char *status, const QByteArray &body, bool withBody = true)
+{
+    return {headOf(status, "text/plain; charset=utf-8", body.size()) + (withBody ? body : QByteArray())};
+}
+
+static void serve(QTcpSocket *socket, const QString &root, bool onNetwork, const StaticFileServer::Gives &gives)
 {
     QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-    QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket, root, gives, head = QByteArray()]() mutable {
+    QObject::connect(socket, &QTcpSocket::readyRead, socket, [socket, root, onNetwork, gives, head = QByteArray()]() mutable {
         head += socket->readAll();
         const qsizetype end = head.indexOf("\r\n\r\n");
         if (end < 0 && head.size() > longestHead)
@@ -65,7 +78,10 @@ static void serve(QTcpSocket *socket, const QString &root, const StaticFileServe
         if (end < 0)
             return;
         socket->disconnect(SIGNAL(readyRead()));
-        send(StaticFileServer::response(QString::fromUtf8(head.left(end)), root, gives), socket);
+        const QString request = QString::fromUtf8(head.left(end));
+        send(StaticFileServer::isMeant(request, onNetwork) ? StaticFileServer::response(request, root, gives)
+                                                           : words("403 Forbidden", "This computer has another name.\n"),
+            socket);
     });
 }
 
@@ -94,11 +110,11 @@ StaticFileServer::Listeners StaticFileServer::listen(int port) const
                 continue;
             return {};
         }
-        QObject::connect(
-            listener.get(), &QTcpServer::newConnection, listener.get(), [server = listener.get(), root = root_, gives = gives_] {
+        QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(),
+            [server = listener.get(), root = root_, onNetwork = onNetwork_, gives = gives_] {
                 while (QTcpSocket *socket = server->nextPendingConnection()) {
                     socket->setParent(nullptr); // it outlives the server
-                    serve(socket, root, gives);
+                    serve(socket, root, onNetwork, gives);
                 }
             });
         listeners.push_back(std::move(listener));
@@ -134,20 +150,24 @@ void StaticFileServer::stop()
         runOnWorker([&] { listeners.clear(); });
 }
 
-static QByteArray headOf(const char *status, const QString &type, qint64 length)
+bool StaticFileServer::isMeant(const QString &head, bool onNetwork)
 {
-    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() + "\r\nContent-Length: " + QByteArray::number(length) +
-        "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n";
+    static const QRegularExpression host("\r\nHost:[ \t]*([^\r]*)", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch named = host.match(head);
+    if (!named.hasMatch())
+        return true; // no browser
+    const QString name = QUrl("http://" + named.captured(1).trimmed()).host().toLower();
+    if (name == "localhost" || QHostAddress(name).isLoopback())
+        return true;
+    const QString own = QHostInfo::localHostName().toLower(), domain = QHostInfo::localDomainName().toLower();
+    return onNetwork && (!QHostAddress(name).isNull() || name == own || name == own + ".local" || name == own + '.' + domain);
 }
 
 StaticFileServer::Response StaticFileServer::response(const QString &head, const QString &root, const Gives &gives)
 {
     const QStringList line = head.section("\r\n", 0, 0).split(' ', Qt::SkipEmptyParts);
-    const auto words = [](const char *status, const QByteArray &body, bool withBody) {
-        return Response{headOf(status, "text/plain; charset=utf-8", body.size()) + (withBody ? body : QByteArray())};
-    };
     if (line.size() < 2 || (line[0] != "GET" && line[0] != "HEAD"))
-        return words("405 Method Not Allowed", "Only GET and HEAD.\n", true);
+        return words("405 Method Not Allowed", "Only GET and HEAD.\n");
     const bool withBody = line[0] == "GET";
     const std::optional<QString> found = file(line[1], root);
     if (found && QFileInfo(*found).isFile() && (!gives || gives(Files::resolved(*found)))) {

@@ -30,6 +30,8 @@ public:
         std::shared_ptr<QFile> rest{}; // which may be larger than the memory; open, or none
     };
     static Response response(const QString &head, const QString &root, const Gives &gives = {});
+    // Whether a request names this computer. A page elsewhere may give its own name this computer's address, and read what is answered.
+    static bool isMeant(const QString &head, bool onNetwork);
     // The file that a request asks for.
     static std::optional<QString> file(const QString &target, const QString &root);
     static QString contentType(const QString &file);

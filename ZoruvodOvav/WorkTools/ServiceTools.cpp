@@ -66,12 +66,13 @@ const ToolDefinition &StartServiceTool::definition() const
     return definition;
 }
 
-static PermissionRequest requestFor(const Start &start, const std::variant<CreationTools::Found, ToolOutput> &found)
+static PermissionRequest requestFor(
+    const Start &start, const std::variant<CreationTools::Found, ToolOutput> &found, const ToolContext &context)
 {
     const auto *made = std::get_if<CreationTools::Found>(&found);
     if (made && !made->blueprint.run.isEmpty())
-        return CreationTools::serviceRequest(made->creation.handle);
-    const QString name = made ? made->creation.handle : start.creation.toLower();
+        return CreationTools::serviceRequest(made->creation.handle, context);
+    const QString name = CreationTools::ruleName(made ? made->creation.handle : start.creation.toLower(), context);
     return start.onNetwork
         ? request("start " + name + " on the network", "Start a preview of " + name + " that other devices on your network can reach?")
         : request("start " + name, "Start a preview of " + name + '?');
@@ -80,7 +81,7 @@ static PermissionRequest requestFor(const Start &start, const std::variant<Creat
 std::optional<PermissionRequest> StartServiceTool::permissionRequest(const QString &input, const ToolContext &context) const
 {
     const Start start = startIn(input);
-    return requestFor(start, CreationTools::find(start.creation, context));
+    return requestFor(start, CreationTools::find(start.creation, context), context);
 }
 
 QString StartServiceTool::summary(const QString &input) const
@@ -109,7 +110,7 @@ ToolOutput StartServiceTool::run(const QString &input, const ToolContext &contex
     const auto found = CreationTools::find(start.creation, context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
-    context.holdTo(requestFor(start, found));
+    context.holdTo(requestFor(start, found, context));
     const auto &[creation, blueprint] = std::get<CreationTools::Found>(found);
     if (!blueprint.run.isEmpty())
         return startProgram(creation, blueprint);

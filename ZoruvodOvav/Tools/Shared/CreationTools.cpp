@@ -151,34 +151,40 @@ QString CreationTools::author(const ToolContext &context)
     return (context.agent.isDefault() ? "harness" : context.agent.handle) + '/' + (context.model ? context.model->id : "model");
 }
 
-static PermissionRequest requestToRun(const QString &tool, const QString &handle, const QString &whatItIs)
+QString CreationTools::ruleName(const QString &handle, const ToolContext &context)
 {
-    const QString subject = "run " + handle;
+    return context.project ? context.project->handle + '/' + handle : handle;
+}
+
+static PermissionRequest requestToRun(const QString &tool, const QString &name, const QString &whatItIs)
+{
+    const QString subject = "run " + name;
     return {.tool = tool,
         .subject = subject,
         .actions = QList<PermissionRequest::Action>{{subject}},
-        .question = "Build and run " + handle + "? It's " + whatItIs};
+        .question = "Build and run " + name + "? It's " + whatItIs};
 }
 
-PermissionRequest CreationTools::appRequest(const QString &handle)
+PermissionRequest CreationTools::appRequest(const QString &handle, const ToolContext &context)
 {
-    return requestToRun("App", handle, "an app written in this session. Its code runs on this " MACHINE ", with no window shown.");
+    return requestToRun(
+        "App", ruleName(handle, context), "an app written in this session. Its code runs on this " MACHINE ", with no window shown.");
 }
 
 PermissionRequest CreationTools::requestToRunApp(const QString &name, const ToolContext &context)
 {
     const auto found = find(name, context);
     const auto *creation = std::get_if<Found>(&found);
-    return appRequest(creation ? creation->creation.handle : name.toLower());
+    return appRequest(creation ? creation->creation.handle : name.toLower(), context);
 }
 
-PermissionRequest CreationTools::programRequest(const QString &handle)
+PermissionRequest CreationTools::programRequest(const QString &handle, const ToolContext &context)
 {
-    return requestToRun("Program", handle,
+    return requestToRun("Program", ruleName(handle, context),
         "a program written in this session, and runs on this " MACHINE " as you: it can read your files and use the network.");
 }
 
-PermissionRequest CreationTools::serviceRequest(const QString &handle)
+PermissionRequest CreationTools::serviceRequest(const QString &handle, const ToolContext &context)
 {
-    return requestToRun("Service", handle, "a program written in this session; only this " MACHINE " can reach it.");
+    return requestToRun("Service", ruleName(handle, context), "a program written in this session; only this " MACHINE " can reach it.");
 }

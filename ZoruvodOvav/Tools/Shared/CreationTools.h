@@ -34,10 +34,12 @@ QMap<QString, QString> event(const Creation &creation, const QString &stage);
 // Who is named in save points: the agent and its model.
 QString author(const ToolContext &context);
 
-// The requests to build and run what a creation made: an app, a program, or a service on a port of this computer.
-PermissionRequest appRequest(const QString &handle);
-PermissionRequest requestToRunApp(const QString &name, const ToolContext &context); // a creation by its handle or title
-PermissionRequest programRequest(const QString &handle);
-PermissionRequest serviceRequest(const QString &handle);
+// A creation as rules name it. Each project may have its own "shop", and what is allowed for one isn't for the others: "sea/shop".
+QString ruleName(const QString &handle, const ToolContext &context);
 
+// The requests to build and run what a creation made: an app, a program, or a service on a port of this computer.
+PermissionRequest appRequest(const QString &handle, const ToolContext &context);
+PermissionRequest requestToRunApp(const QString &name, const ToolContext &context); // a creation by its handle or title
+PermissionRequest programRequest(const QString &handle, const ToolContext &context);
+PermissionRequest serviceRequest(const QString &handle, const ToolContext &context);
 }
