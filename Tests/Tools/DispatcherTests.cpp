@@ -164,6 +164,19 @@ TEST_F(Dispatcher, TakesCareAfterOutsideContent)
     EXPECT_EQ(asked.last().rules, QStringList("WebFetch(domain:a.com)")); // for this chat
 }
 
+// A page could lead a drone to another one, whose address carries out what stands in the user's files.
+TEST_F(Dispatcher, LetsADroneOpenNoFurtherPageOnceItHasReadAPageAndAFile)
+{
+    context.confinedTo = folder + "/files";
+    context.extraAllow = {"Read", "WebFetch"};
+    call("read", folder + "/files/customers.csv");
+    output.outsideContent = true;
+    EXPECT_EQ(call("fetch", "a.com"), "done");
+    EXPECT_TRUE(asked.isEmpty());
+    EXPECT_EQ(call("fetch", "b.com"), "The user didn't allow this, so it didn't run.");
+    EXPECT_FALSE(context.outsideContent->privately()); // of the one that sent it
+}
+
 TEST_F(Dispatcher, LetsHooksStopACall)
 {
     context.hooks = {

@@ -165,8 +165,10 @@ QString Knowledge::line(const AvailableBundle &available)
 {
     const auto &[bundle, access] = available;
     const qsizetype documents = files(bundle).size();
-    return bundle.key() + ": " + bundle.title + Text::following(". ", bundle.description) + " (" + QString::number(documents) +
-        (documents == 1 ? " document; " : " documents; ") +
+    // It stands in the instructions of all who may read the bundle: others' words have no place there.
+    const QString about =
+        bundle.isFromOutside ? Text::shortened(bundle.title, 60, "…") : bundle.title + Text::following(". ", bundle.description);
+    return bundle.key() + ": " + about + " (" + QString::number(documents) + (documents == 1 ? " document; " : " documents; ") +
         (bundle.locked                    ? "locked: read only"
                 : access == Access::Write ? "you can add to it and change it"
                                           : "read only") +

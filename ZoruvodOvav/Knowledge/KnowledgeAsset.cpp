@@ -109,8 +109,8 @@ QList<KnowledgeAsset> Knowledge::assets(const KnowledgeBundle &bundle)
             .source = note.value("source"),
             .addedBy = note.value("by"),
             .path = file.path,
-            .isFromOutside = note.contains("from_outside"),
-            .isFromPrivate = note.contains("from_private")});
+            .isFromOutside = bundle.isFromOutside || note.contains("from_outside"),
+            .isFromPrivate = bundle.isFromPrivate || note.contains("from_private")});
     }
     return assets;
 }

@@ -29,7 +29,9 @@ std::optional<KnowledgeBundle> Knowledge::settings(const QString &folder)
     // They stand in the instructions of sessions, where a line of its own could pass for something else.
     return KnowledgeBundle{.title = Frontmatter::oneLine(JsonObject::text(json, "title").value_or("")),
         .description = Frontmatter::oneLine(JsonObject::text(json, "description").value_or("")),
-        .locked = JsonObject::boolean(json, "locked").value_or(false)};
+        .locked = JsonObject::boolean(json, "locked").value_or(false),
+        .isFromOutside = JsonObject::boolean(json, "from_outside").value_or(false),
+        .isFromPrivate = JsonObject::boolean(json, "from_private").value_or(false)};
 }
 
 std::optional<KnowledgeBundle> Knowledge::read(const QString &folder, const std::optional<QString> &project)
@@ -97,7 +99,11 @@ QString Knowledge::newFolder(const QString &name, const std::optional<Project> &
 
 void Knowledge::save(const KnowledgeBundle &bundle)
 {
-    const Json json{{"title", bundle.title}, {"description", bundle.description}, {"locked", bundle.locked}};
+    Json json{{"title", bundle.title}, {"description", bundle.description}, {"locked", bundle.locked}};
+    if (bundle.isFromOutside)
+        json["from_outside"] = true;
+    if (bundle.isFromPrivate)
+        json["from_private"] = true;
     BundleFolder::write(bundle.folder, settingsName, JsonText::pretty(json, JsonText::Slashes::Escaped));
 }
 

@@ -14,6 +14,8 @@ struct KnowledgeBundle {
     FIELD(bool, locked) // its documents can't be changed
     FIELD(QString, folder)
     OPTIONAL_FIELD(QString, project) // the handle of the one that it belongs to
+    FIELD(bool, isFromOutside) // others wrote what was brought in, or whoever brought it in had read such things
+    FIELD(bool, isFromPrivate) // … or the user's private content
     Q_PROPERTY(QString key READ key)
 public:
     // How it is named everywhere else: "notes", or "site/notes" for a project's.
@@ -45,7 +47,7 @@ std::optional<KnowledgeBundle> bundleContaining(const QString &path);
 
 // Makes an empty folder for a new bundle.
 QString newFolder(const QString &name, const std::optional<Project> &project);
-// Writes the title, the description and the lock.
+// Writes all but the place.
 void save(const KnowledgeBundle &bundle);
 
 // The newest first.

@@ -89,7 +89,7 @@ static void markRead(FrontmatterBlock &block, const Knowledge::Read &read)
 
 Knowledge::Read Knowledge::readIn(const KnowledgeBundle &bundle)
 {
-    Read read;
+    Read read{.outside = bundle.isFromOutside, .privately = bundle.isFromPrivate};
     for (const KnowledgeDocument &document : summaries(bundle)) {
         read.outside |= document.isFromOutside;
         read.privately |= document.isFromPrivate;

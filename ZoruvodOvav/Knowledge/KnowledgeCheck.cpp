@@ -62,8 +62,9 @@ Knowledge::Problems Knowledge::problems(const KnowledgeBundle &bundle)
         ids.insert(file.id.toLower());
     Problems problems;
     QList<std::pair<QString, QString>> bodies;
-    for (const auto &[id, path] : files) {
-        const std::optional<QString> text = Files::textIfReadable(path);
+    for (const DocumentFile &file : files) {
+        const QString &id = file.id;
+        const std::optional<QString> text = Files::textIfReadable(file.path);
         if (!text)
             continue;
         const std::optional<FrontmatterBlock::Document> document = FrontmatterBlock::split(*text);

@@ -31,6 +31,8 @@ namespace Knowledge {
 struct DocumentFile {
     QString id;
     QString path;
+    bool isFromOutside = false; // as all of its bundle
+    bool isFromPrivate = false;
     bool operator==(const DocumentFile &) const = default;
 };
 // All documents of a bundle, by id. The index and the log aren't among them.

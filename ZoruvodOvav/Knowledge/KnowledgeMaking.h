@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Knowledge/KnowledgeBundle.h"
+#include "Knowledge/KnowledgeChanges.h"
 
 // Changes of whole bundles. `author` is who makes them.
 namespace Knowledge {
@@ -21,7 +21,8 @@ struct BroughtIn {
     KnowledgeBundle bundle;
     QStringList breaks; // where it doesn't keep to the format, one sentence each
 };
-BroughtIn bringIn(const QString &path, const std::optional<Project> &project, const QString &author);
+// `read` is what its author had read.
+BroughtIn bringIn(const QString &path, const std::optional<Project> &project, const QString &author, const Read &read = {});
 
 // Packs a bundle into one zip file, in a folder or under a name that ends in ".zip". Gives the file.
 QString pack(const KnowledgeBundle &bundle, const QString &path);

@@ -177,7 +177,8 @@ static ToolOutput bringIn(const Json &fields, const std::optional<Project> &proj
                 (kept.size() == 1 ? QString() : " and " + Text::counted(kept.size() - 1, "other file")) +
                 " can't come into a bundle: reading it is asked about each time, and everybody who reads the bundle would read it unasked.",
             "Not allowed");
-    const auto [bundle, breaks] = Knowledge::bringIn(path, project, CreationTools::author(context));
+    const auto [bundle, breaks] = Knowledge::bringIn(path, project, CreationTools::author(context),
+        {.outside = context.outsideContent->outside(), .privately = context.outsideContent->privately()});
     giveToSession(bundle, context);
     const qsizetype documents = Knowledge::files(bundle).size();
     return {.text = "Brought in the " + bundle.title + " bundle (" + bundle.key() + "): " + Text::counted(documents, "document") +

@@ -67,7 +67,9 @@ static QString sectionOf(const QString &title, const QString &folder, const QStr
         " Its MEMORY.md is below, as it was when this session started; its other files are listed after it, to read with read_file when "
         "they're relevant.\n\n" +
         what +
-        " Use edit_file or write_file; that folder needs no approval. Keep MEMORY.md short and current: change or remove what's out of "
+        " Use edit_file or write_file; that folder needs no approval until this session has read outside content (from the web, an email "
+        "or another "
+        "service). Keep MEMORY.md short and current: change or remove what's out of "
         "date instead of adding to it, and put longer notes in their own files, listed in MEMORY.md. Don't save what's only about this "
         "moment, or passwords, keys or other secrets. When the user asks you to remember or forget something, do it.\n\n## MEMORY.md\n\n" +
         (index.isEmpty() ? "(Empty: nothing saved yet.)" : index);

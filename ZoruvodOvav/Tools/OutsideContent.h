@@ -27,8 +27,21 @@ public:
     // Takes over what another session has read.
     void mark(const OutsideContent &other) { mark(other.outside(), other.privately()); }
 
+    // What a drone has read in files mustn't leave either, as long as it works. That is its own affair: nobody takes it over.
+    bool files() const
+    {
+        const std::lock_guard lock(mutex_);
+        return files_;
+    }
+    void markFiles()
+    {
+        const std::lock_guard lock(mutex_);
+        files_ = true;
+    }
+
 private:
     mutable std::mutex mutex_;
     bool outside_;
     bool privately_;
+    bool files_ = false;
 };

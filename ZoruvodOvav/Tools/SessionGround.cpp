@@ -38,6 +38,15 @@ static QStringList writable(const ToolContext &context, const QStringList &groun
     return folders;
 }
 
+// The agent's own memory and the project's.
+static QStringList memoryOf(const ToolContext &context)
+{
+    QStringList folders{resolved(context.agent.memoryFolder())};
+    if (context.project)
+        folders += resolved(context.project->memoryFolder());
+    return folders;
+}
+
 HomeGround Tools::homeGround(const ToolContext &context, const QStringList &adding)
 {
     const Permissions &permissions = *context.permissions;
@@ -45,16 +54,14 @@ HomeGround Tools::homeGround(const ToolContext &context, const QStringList &addi
     QStringList creations;
     for (const Creation &creation : Creations::discover(Creations::folder(context.project)))
         creations += resolved(creation.folder);
-    QStringList base = permissions.workFolders(), memory{resolved(context.agent.memoryFolder())};
-    if (context.project) {
+    QStringList base = permissions.workFolders();
+    if (context.project)
         base += resolved(context.project->folder);
-        memory += resolved(context.project->memoryFolder());
-    }
 
     HomeGround ground{.kept = permissions.keptPaths(),
         .unchanged = permissions.unchangedPaths(),
         .fence = permissions.fence(),
-        .appFolders = memory + creations + base};
+        .appFolders = memoryOf(context) + creations + base};
     ground.folders = session + ground.appFolders;
     ground.writable = writable(context, ground.appFolders, adding);
     ground.hidden = permissions.unreadable();
@@ -70,14 +77,23 @@ HomeGround Tools::homeGround(const ToolContext &context, const QStringList &addi
 
 bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const ToolContext &context, const HomeGround &ground)
 {
-    if (request.tool == "Terminal")
-        return !ground.keeps(request, context.folder);
+    // What stands in a memory is in the instructions of later sessions, which haven't read what this one has.
+    const QStringList memory = memoryOf(context);
+    if (request.tool == "Edit")
+        return isInAny(request.subject, memory);
+    if (request.tool == "Terminal") {
+        HomeGround careful = ground;
+        for (const QString &folder : memory)
+            careful.unchanged += {PathPattern(folder), PathPattern(folder + "/**")};
+        return !careful.keeps(request, context.folder);
+    }
     if (request.tool == "Connector")
         return !request.onlyReads || context.browser; // what was read could leave through the browser
     if (request.tool == "WebFetch") {
         PermissionRequest use = request; // where the user lets the agent act as them, it can type whatever it has read
         use.tool = "Browser";
-        return context.outsideContent->privately() && !Permissions::covers(context.sessionRules->rules(), use);
+        const OutsideContent &read = *context.outsideContent;
+        return (read.privately() || read.files()) && !Permissions::covers(context.sessionRules->rules(), use);
     }
     // Programs that were written here run as the user.
     if (request.tool == "Routine" || request.tool == "Browser" || request.tool == "Program" ||

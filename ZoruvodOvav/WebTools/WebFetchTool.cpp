@@ -4,6 +4,7 @@
 #include "Formats/Documents/PDFFile.h"
 #include "Formats/Media/ImageMarkup.h"
 #include "Knowledge/KnowledgeAsset.h"
+#include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
@@ -268,6 +269,7 @@ static ToolOutput keep(const Fetched &fetched, const QString &path, const ToolCo
     // What the user has there stays: nobody was asked about it.
     const QString freeName = Files::freeName(place, name), file = place + '/' + freeName;
     Files::write(file, picture.data);
+    FileOrigin::note(written(fetched.address), file);
     if (picture.shown.isEmpty())
         picture.shown = drawn(file);
 

@@ -93,5 +93,6 @@ ToolOutput PlanTasksTool::run(const QString &input, const ToolContext &context) 
     return {.text = "The user approved the plan. " + project.name + "'s tasks:\n\n" + ProjectTasks::listing(plan, true) +
             "\n\nEach owner marks a task with update_task: doing when it's started, done (with what came of it) when it's finished. "
             "read_tasks shows the list as it stands.",
-        .summary = "Approved · " + plan.progress()};
+        .summary = "Approved · " + plan.progress(),
+        .outsideContent = plan.isFromOutside()};
 }

@@ -84,12 +84,13 @@ ToolOutput SplitTaskTool::run(const QString &input, const ToolContext &context) 
     if (const std::optional<ToolOutput> refusal = ::refusal(parts, *team, project))
         return *refusal;
 
-    const TaskList list = ProjectTasks::split(id, parts, project);
+    const TaskList list = ProjectTasks::split(id, parts, project, context.outsideContent->outside());
     QStringList owners;
     for (const ProjectTasks::Proposal &part : parts)
         owners.append('@' + part.owner);
     return {.text = "Task " + number + " is split. " + project.name + "'s tasks:\n\n" + ProjectTasks::listing(list, true) +
             "\n\nHand the parts that aren't yours to their owners with assign_tasks (several at once when they don't wait on each other), "
             "and do your own. A part that's a person's waits on them.",
-        .summary = Text::counted(parts.size(), "part") + " · " + owners.join(", ")};
+        .summary = Text::counted(parts.size(), "part") + " · " + owners.join(", "),
+        .outsideContent = list.isFromOutside()};
 }

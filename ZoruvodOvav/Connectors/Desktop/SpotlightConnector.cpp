@@ -121,7 +121,7 @@ static ConnectorResult call(const QString &tool, const QString &input)
     const QString path = PathPattern::resolved(given, QDir::homePath());
     if (!QFileInfo::exists(path))
         throw Failure("There's nothing at " + PathPattern::abbreviated(path) + '.');
-    return {.text = FileFacts::told(path), .summary = "Details", .outsideContent = !FileOrigin::of(path).isEmpty()};
+    return {.text = FileFacts::told(path), .summary = "Details", .outsideContent = FileOrigin::isOthers(path)};
 }
 
 Connector SpotlightConnector::connector()

@@ -20,6 +20,7 @@ static bool says(const QByteArray &contents, const QByteArray &name)
 static void takeOfKnowledge(const QString &file, const KnowledgeBundle &bundle, OutsideContent &read)
 {
     const QString name = file.mid(bundle.folder.size() + 1), last = name.section('/', -1).toLower();
+    read.mark(bundle.isFromOutside, bundle.isFromPrivate);
     if (last.endsWith(".md") && last != "index.md" && last != "log.md") {
         const KnowledgeDocument document = Knowledge::summary({name.chopped(3), file}).value_or(KnowledgeDocument());
         return read.mark(document.isFromOutside, document.isFromPrivate);
@@ -45,7 +46,8 @@ void ReadMarks::take(const QString &file, OutsideContent &read)
         if (isTurn)
             read.mark(says(contents, "outside"), says(contents, "private"));
         else
-            read.mark(says(contents, "readOutsideContent") || says(contents, "readWeb"), says(contents, "readPrivateContent"));
+            read.mark(says(contents, "readOutsideContent") || says(contents, "readWeb") || says(contents, "from_outside"),
+                says(contents, "readPrivateContent"));
     } catch (const Failure &) {
         // Nobody can read it.
     }
