@@ -90,12 +90,16 @@ void Browser::beginChat(bool isAfresh)
     if (chat_ && !isAfresh)
         return;
     endChat();
-    bridge_->known_ = {}; // its agents have seen nothing yet
+    bridge_->known_ = {};
     chat_ = Workspaces::within(workspace_, [] { return std::make_unique<Conversation>(newWork()); });
     chat_->setBrowser(bridge_);
     connect(chat_.get(), &Conversation::closed, this, [this, chat = chat_.get()] {
         if (chat_.get() == chat)
             endChat();
+    });
+    connect(chat_.get(), &Conversation::isBusyChanged, this, [this] {
+        if (tab() && bridge_->known_.isNull()) // what is in sight while the user first speaks is what they speak of
+            bridge_->known_ = tab()->id;
     });
     emit chatChanged();
 }

@@ -58,29 +58,36 @@ static const QString script = R"((work => {
             [...all('a, button, [role=button], [role=menuitem]')].some(element => label.test(line(element.textContent, 40)))
     }
     // Where several elements say the same, what stands beside each tells them apart: the words of its row, or the heading above it.
-    const beside = (element, before, after) => {
+    const headings = 'h1, h2, h3, h4, h5, h6, [role=heading], legend, dt'
+    const beside = ({ element, heading }, before, after) => {
         const parent = node => Reflect.get(Node.prototype, 'parentElement', node)
         const holds = (node, other) => other && Node.prototype.contains.call(node, other)
-        const follows = (node, other) => Node.prototype.compareDocumentPosition.call(node, other) & Node.DOCUMENT_POSITION_FOLLOWING
         const words = node => node instanceof HTMLElement ? Reflect.get(HTMLElement.prototype, 'innerText', node) : ''
-        const isRow = node => node && !holds(node, before) && !holds(node, after) && node.textContent.length < 2000
+        const isRow = node => node && !holds(node, before?.element) && !holds(node, after?.element) && node.textContent.length < 2000
         let row = element
         while (isRow(parent(row)))
             row = parent(row)
         return line(words(row).replace(words(element), ' '), 45) ||
-            line([...all('h1, h2, h3, h4, h5, h6, [role=heading], legend, dt')].filter(heading =>
-                follows(heading, element) && (!before || follows(before, heading))).pop()?.textContent ?? '', 45)
+            (heading && heading !== before?.heading ? line(heading.textContent, 45) : '')
     }
     const usable = () => {
         const found = [], alike = new Map()
-        for (const element of all(interactive)) {
+        let heading = null, above = ''
+        for (const element of all(interactive + ', ' + headings)) {
+            const is = selector => Element.prototype.matches.call(element, selector)
+            if (is(headings)) {
+                heading = element
+                above = line(element.textContent, 200).replace(/\d+/g, '')
+            }
+            if (!is(interactive))
+                continue
             const box = element.getBoundingClientRect(), style = getComputedStyle(element)
             if (box.width < 2 || box.height < 2 || element.disabled || style.visibility === 'hidden' || style.display === 'none')
                 continue
             const kind = kindOf(element), label = labelOf(element, kind)
             if (!label && kind !== 'field')
                 continue
-            const one = { element, kind, label }
+            const one = { element, kind, label, heading, above }
             alike.set(kind + label, [...alike.get(kind + label) ?? [], one])
             if (found.push(one) === 400)
                 break
@@ -89,17 +96,19 @@ static const QString script = R"((work => {
             if (group.length === 1)
                 continue
             group.forEach((one, at) => {
-                const words = beside(one.element, group[at - 1]?.element, group[at + 1]?.element)
+                const words = beside(one, group[at - 1], group[at + 1])
                 if (words)
                     one.label = (line(one.label, 40) + ' (' + words + ')').trim()
             })
         }
         return found
     }
-    // Pages draw themselves anew, and use their rows again for others: it has to say what it said when it was read.
+    // Pages draw themselves anew, and use their rows and buttons again for others: it has to say what it said when it was read, at the same
+    // address, and below the same heading, which may count.
     const numbered = () => {
         const known = own.read[work.n - 1]
-        return known && usable().some(one => one.element === known.element && one.label === known.label) ? known : null
+        const isSame = one => one.element === known.element && one.label === known.label && one.above === known.above
+        return known && own.address === location.href && usable().some(isSame) ? known : null
     }
     const inView = element => element.scrollIntoView({ block: 'center', behavior: 'instant' })
 
@@ -111,6 +120,7 @@ static const QString script = R"((work => {
         isPersonal,
         read() {
             own.read = usable()
+            own.address = location.href
             const elements = own.read.map(({ element, kind, label }, at) => ({ n: at + 1, kind, label, value: valueOf(element, kind) }))
             return { title: member('title'), url: location.href, text: (member('body')?.innerText || '').slice(0, 1000000), elements,
                 isPersonal: isPersonal(), isPDF: member('contentType') === 'application/pdf' }

@@ -109,7 +109,8 @@ protected:
             client.reply(200, pages[target],
                 {{"Content-Type", "text/html"}, {"Content-Security-Policy", "sandbox allow-scripts allow-forms allow-top-navigation"}});
         else
-            client.reply(pages.contains(target) ? 200 : 404, pages.value(target, "<title>Nothing</title>"), {{"Content-Type", "text/html"}});
+            client.reply(
+                pages.contains(target) ? 200 : 404, pages.value(target, "<title>Nothing</title>"), {{"Content-Type", "text/html"}});
     }};
     std::unique_ptr<Browser> browser;
     std::unique_ptr<Screen> screen;
@@ -158,8 +159,8 @@ TEST_F(BrowserTest, AgentsReadAndWorkThePage)
         "No picture could be taken of that tab. A tab that isn't shown may not draw: show it first.");
 
     // Behind another tab, pages work as well.
-    const BrowserAnswer found = ask(Request::Type{
-        .tab = " T1 ", .element = number(page, "Words"), .text = "a'b\"; alert(1)", .enter = true, .site = "shop.test"});
+    const BrowserAnswer found =
+        ask(Request::Type{.tab = " T1 ", .element = number(page, "Words"), .text = "a'b\"; alert(1)", .enter = true, .site = "shop.test"});
     EXPECT_EQ(found.page->title, "Found");
     EXPECT_EQ(QUrl(found.page->url).query(QUrl::FullyDecoded).section('&', 0, 0).replace('+', ' '), "q=a'b\"; alert(1)");
     EXPECT_EQ(ask(Request::Back{.tab = "t1"}).page->title, "Shop");
@@ -177,7 +178,8 @@ TEST_F(BrowserTest, FilesAreLeftToTheToolForFiles)
     EXPECT_EQ(answer.page->title, "Diary");
     EXPECT_TRUE(answer.page->elements.isEmpty());
     EXPECT_TRUE(answer.page->text.contains("read_file"));
-    for (const auto &what : std::initializer_list<decltype(Request::what)>{Request::Click{.element = 1}, Request::Picture(), Request::Scroll()})
+    for (const auto &what :
+        std::initializer_list<decltype(Request::what)>{Request::Click{.element = 1}, Request::Picture(), Request::Scroll()})
         EXPECT_TRUE(trouble(what).contains("read_file"));
 }
 
@@ -328,7 +330,9 @@ TEST_F(BrowserTest, LettersAreLeftToTheMailProgram)
 TEST_F(BrowserTest, AgentsAreLedToNoOtherSite)
 {
     pages["/next"] = "<title>Next page</title>Here";
-    const auto redirect = [&](const QString &site) { return QUrl(at("shop", "/redirect").toString() + '?' + at(site, "/next").toString()); };
+    const auto redirect = [&](const QString &site) {
+        return QUrl(at("shop", "/redirect").toString() + '?' + at(site, "/next").toString());
+    };
     EXPECT_EQ(ask(Request::Open{.url = redirect("www.shop")}).page->text, "Here");
     const QString away = "shop.test redirects to " + at("evil", "/next").toString() +
         ", on another site. To go there, open that address (it may need the user's approval).";
@@ -365,7 +369,8 @@ TEST_F(BrowserTest, PagesAreLeftOnlyWhenTheUserAgrees)
     screen->type("Dear Ada");
     EXPECT_TRUE(QTest::qWaitFor([&] { return ask(Request::Read()).text(0).contains("Dear Ada"); }));
     QTimer::singleShot(1500, browser.get(), [&] { screen->press("Cancel"); });
-    EXPECT_EQ(trouble(Request::Open{.url = at("mail", "/next")}), "The user stays on the page that is there: it holds words that aren't kept.");
+    EXPECT_EQ(
+        trouble(Request::Open{.url = at("mail", "/next")}), "The user stays on the page that is there: it holds words that aren't kept.");
     QTimer::singleShot(1500, browser.get(), [&] { screen->press("Cancel"); });
     EXPECT_EQ(trouble(Request::Close{.tab = "t1"}), "The user stays on the page that is there: it holds words that aren't kept.");
     EXPECT_TRUE(ask(Request::Read()).text(0).contains("“Text” = Dear Ada"));
@@ -414,7 +419,8 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     go(at("shop", "/nothing")); // "404" is a page like any other
     EXPECT_EQ(browser->tab()->title(), "Nothing");
     EXPECT_TRUE(QTest::qWaitFor([&] { return browser->history()->visits().size() == 1; }));
-    pages["/buy"] = "<title>Shop</title><body style='height: 600px' onmousedown='document.title = `Bought`' onkeydown='document.title = `Bought`'>";
+    pages["/buy"] =
+        "<title>Shop</title><body style='height: 600px' onmousedown='document.title = `Bought`' onkeydown='document.title = `Bought`'>";
     go(at("shop", "/buy"));
     auto *page = browser->tab()->property("page").value<QQuickItem *>();
     page->forceActiveFocus();
@@ -451,6 +457,8 @@ TEST_F(BrowserTest, ChatsStayAtWorkWhenTheProgramQuits)
     Conversation *chat = browser->chat();
     chat->send("Please run make");
     ASSERT_TRUE(QTest::qWaitFor([&] { return chat->transcript().entries().size() > 1; }, 10000));
+    browser->open(); // of the user's: what they asked for isn't done there
+    EXPECT_TRUE(trouble(Request::Open{.url = at("shop", "/next")}).startsWith("Another tab is shown"));
     browser->endPages();
     QTest::qWait(300);
     EXPECT_TRUE(chat->isBusy());
@@ -573,7 +581,8 @@ TEST_F(BrowserTest, WhatWasDoneIsNeverToldAsAFailure)
 
 TEST_F(BrowserTest, AgentsUseOnlyWhatTheyHaveRead)
 {
-    pages["/mail"] = R"(<title>Mail</title><ul></ul><h2>Old</h2><button>Empty</button><h2>New</h2><button>Empty</button><script>
+    pages["/mail"] =
+        R"(<title>Mail</title><ul></ul><h2>Old</h2><button>Empty</button><h2>New</h2><button>Empty</button><h2>Letter 1</h2><button>Print</button><script>
         const rows = []
         const draw = letters => letters.forEach((letter, at) => {
             rows[at] ??= document.querySelector('ul').appendChild(document.createElement('li'))
@@ -598,7 +607,15 @@ TEST_F(BrowserTest, AgentsUseOnlyWhatTheyHaveRead)
     inPage("document.querySelector('li a').textContent = 'The contract'");
     QTest::qWait(200);
     EXPECT_TRUE(isRefused(now, "Delete (The will)"));
-    const BrowserAnswer gone = ask(Request::Click{.tab = {}, .element = number(now, "Delete (Advertisement)"), .site = "shop.test"});
+    for (const char *turn :
+        {"document.querySelector('h2:last-of-type').textContent = 'Kept 1'", "location.hash = 'kept'"}) { // the buttons stay the same
+        const BrowserAnswer old = ask(Request::Read());
+        inPage(turn);
+        QTest::qWait(200);
+        EXPECT_TRUE(isRefused(old, "Print")) << turn;
+    }
+    const BrowserAnswer gone =
+        ask(Request::Click{.tab = {}, .element = number(ask(Request::Read()), "Delete (Advertisement)"), .site = "shop.test"});
     EXPECT_EQ(gone.note, "Clicked “Delete”");
     EXPECT_TRUE(gone.page->title.startsWith("Lost Advertisement"));
 }
@@ -713,7 +730,8 @@ TEST_F(BrowserTest, PagesWhereTheUserIsSignedInArePrivate)
         EXPECT_TRUE(ask(Request::Open{.url = at("shop", target)}).isPersonal) << qPrintable(target);
     }
     EXPECT_TRUE(ask(Request::Picture()).isPersonal);
-    pages["/d"] = "<a href='/sign-in'>Sign in</a> <a href='/how-to-sign-out-of-it'>How to sign out</a> <a href='//designoffices.test'>Mail</a>";
+    pages["/d"] =
+        "<a href='/sign-in'>Sign in</a> <a href='/how-to-sign-out-of-it'>How to sign out</a> <a href='//designoffices.test'>Mail</a>";
     EXPECT_FALSE(ask(Request::Open{.url = at("shop", "/d")}).isPersonal);
 }
 
