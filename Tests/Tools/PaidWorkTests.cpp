@@ -118,3 +118,21 @@ TEST_F(PaidWorkTest, EndsWithItsWorkspace)
     RunningWork::end(folder.path());
     EXPECT_THROW(call.get(), Cancelled);
 }
+
+// Else whoever is asked to go on would order it again, and pay twice.
+TEST_F(PaidWorkTest, IsAskedAboutWhenTheProgramEndedBeforeItsCallHadAnswered)
+{
+    let();
+    const QString orders = folder.filePath("orders");
+    const QTemporaryDir disk; // as it was when the program ended
+    OrderNote::untilAnswered([&] {
+        EXPECT_EQ(answer(order("song.mp3")), "song.mp3");
+        Files::copy(orders, disk.path());
+    });
+    EXPECT_TRUE(QDir(orders).isEmpty());
+    Files::copy(disk.path(), orders);
+    const QString said = answer(order("song.mp3"));
+    EXPECT_TRUE(said.startsWith("Nothing was ordered now.")) << qPrintable(said);
+    EXPECT_EQ(answer(order("song.mp3")), "song.mp3");
+    EXPECT_EQ(ordered, 2);
+}

@@ -10,6 +10,7 @@
 #include <mutex>
 #include <sys/file.h>
 
+const Bound<std::shared_ptr<QList<std::shared_ptr<OrderNote>>>> OrderNote::answering;
 static std::mutex mutex; // a note is held from the moment at which others can find it
 
 static QString folder()
@@ -37,6 +38,14 @@ OrderNote::OrderNote(const QString &file) : path_(folder() + '/' + QUuid::create
 void OrderNote::remove()
 {
     QFile::remove(path_);
+}
+
+void OrderNote::handOver(const std::shared_ptr<OrderNote> &note)
+{
+    if (const auto *notes = answering.get())
+        (*notes)->append(note);
+    else
+        note->remove();
 }
 
 bool OrderNote::takeLeft(const QString &file)

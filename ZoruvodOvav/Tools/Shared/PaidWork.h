@@ -54,8 +54,9 @@ private:
     void save(const Made &made);
     QString place(const Made &made);
     QString leave();
+    void letGoOfNote();
 
-    std::optional<OrderNote> note_; // until what was ordered is safe
+    std::shared_ptr<OrderNote> note_; // until what was ordered is safe, and those who wait for it have answered
     std::mutex mutex_; // guards what follows
     std::condition_variable_any changed_;
     Order order_;
