@@ -1,5 +1,6 @@
 #include "FullDisk.h"
 #include "Sessions.h"
+#include "Sessions/Live/LiveItems.h"
 
 #include <QTest>
 #include <sys/xattr.h>
@@ -182,12 +183,18 @@ TEST_F(Sessions, CarryOnFromASummary)
     session->send("Please run make", {}, {}, ignore);
     session->compact(ignore);
     session->send("Hello", {}, {}, ignore);
+    session->compact(ignore);
+    session->send("Hello", {}, {}, ignore);
     const QStringList lines = shown(*reopen(session->id));
     ASSERT_EQ(lines.size(), 3);
     EXPECT_TRUE(lines[0].startsWith("summary: This is a placeholder reply"));
     EXPECT_EQ(lines[1], "user: Hello");
     const QList<TranscriptEntry> transcript = session->transcript();
-    EXPECT_TRUE(transcript[0].at && transcript[0].tools.isEmpty() && transcript[2].tools.isEmpty());
+    EXPECT_TRUE(transcript[0].at && transcript[2].tools.isEmpty());
+    EXPECT_EQ(transcript[0].tools.size(), 1); // what was done stays to be found, and with it what was kept of the user's files
+    const QList<LiveItem> items = LiveItems::of(transcript);
+    ASSERT_EQ(items.size(), 4);
+    EXPECT_TRUE(items[0].kind == LiveItem::Summary && items[1].kind == LiveItem::Tool);
 }
 
 TEST_F(Sessions, HaveReadWhatComesWithAPrompt)

@@ -446,6 +446,7 @@ QList<TranscriptEntry> Session::transcript() const
         if (const std::optional<QString> summary = Compaction::summaryIn(entry)) {
             entry.role = TranscriptEntry::Role::Summary;
             entry.text = summary->section(Compaction::skillsHeading, 0, 0).trimmed();
+            entry.tools = stepsAt.value(at + 1); // they stand at the answer to it
         } else {
             entry.tools = stepsAt.value(at);
             if (entry.role == TranscriptEntry::Role::User)

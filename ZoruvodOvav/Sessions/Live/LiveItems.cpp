@@ -18,6 +18,7 @@ QList<LiveItem> LiveItems::of(const QList<TranscriptEntry> &transcript)
     using Role = TranscriptEntry::Role;
     QList<LiveItem> items;
     for (const TranscriptEntry &entry : transcript) {
+        const qsizetype place = items.size();
         for (const ToolStep &step : entry.tools) {
             LiveItem call{.kind = LiveItem::Tool, .text = step.name, .at = step.at, .input = step.input, .waited = step.waited};
             call.close(step.summary, step.succeeded);
@@ -26,7 +27,8 @@ QList<LiveItem> LiveItems::of(const QList<TranscriptEntry> &transcript)
         const LiveItem::Kind kind = entry.role == Role::User ? LiveItem::Prompt
             : entry.role == Role::Model                      ? LiveItem::Reply
                                                              : LiveItem::Summary;
-        items.append({.kind = kind, .text = entry.text, .at = entry.at.value_or(QDateTime())});
+        const LiveItem said{.kind = kind, .text = entry.text, .at = entry.at.value_or(QDateTime())};
+        items.insert(kind == LiveItem::Summary ? place : items.size(), said); // what stands at a summary was done before it
         if (kind == LiveItem::Prompt)
             takeFiles(items.last());
     }
@@ -92,8 +94,10 @@ void LiveItems::carryOn(const LiveItems &other)
 
 void LiveItems::replaceFirst(qsizetype count, QList<LiveItem> items)
 {
-    if (count > 0 && !items.isEmpty() && items.first().kind == LiveItem::Summary)
-        items = rows().first(summedUp(rows().first(count), items)) + items.sliced(1);
+    if (count > 0 && !items.isEmpty() && items.first().kind == LiveItem::Summary) {
+        const auto next = std::find_if(items.begin() + 1, items.end(), [](const LiveItem &item) { return item.kind != LiveItem::Tool; });
+        items = rows().first(summedUp(rows().first(count), items)) + items.sliced(next - items.begin());
+    }
     const auto end = rows().cbegin() + count;
     auto next = rows().cbegin();
     for (LiveItem &item : items) {

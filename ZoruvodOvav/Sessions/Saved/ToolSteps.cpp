@@ -29,6 +29,15 @@ std::optional<ToolStep> ToolSteps::read(const Json &json)
         .after = JsonObject::integer(json, "after")};
 }
 
+QList<ToolStep> ToolSteps::summedUp(QList<ToolStep> steps)
+{
+    for (ToolStep &step : steps) {
+        step.turn = 0;
+        step.after.reset();
+    }
+    return steps;
+}
+
 QList<ToolStep> ToolSteps::kept(const QList<ToolStep> &steps, qint64 replaced, qint64 added)
 {
     QList<ToolStep> kept;

@@ -12,5 +12,6 @@ std::optional<ToolStep> read(const Json &json);
 
 // The steps of the turns that remain when `added` entries have taken the place of the transcript's first `replaced`.
 QList<ToolStep> kept(const QList<ToolStep> &steps, qint64 replaced, qint64 added);
-
+// All steps, when the whole transcript gave way to a summary: they stand at that.
+QList<ToolStep> summedUp(QList<ToolStep> steps);
 }

@@ -171,7 +171,8 @@ void Session::putSummary(const ProviderReply &summary, const std::optional<Compa
     const Compaction::Mark point = fold.value_or(end);
     state_.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
     chat.times = QList{now, now} + chat.times.mid(point.said);
-    chat.steps = fold ? ToolSteps::kept(chat.steps, point.said, 2) : QList<ToolStep>();
+    // A main chat's record has them all. Elsewhere they are the only way to the versions that were kept of the user's files.
+    chat.steps = isMainChat() ? ToolSteps::kept(chat.steps, point.said, 2) : ToolSteps::summedUp(chat.steps);
     chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
     chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
 }
