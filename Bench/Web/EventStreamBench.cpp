@@ -22,7 +22,7 @@ static void eventStream(benchmark::State &state)
 {
     for (auto _ : state) {
         int events = 0;
-        HTTP::postJSONEvents(server().url(), {}, "{}", HTTP::session(), {}, {}, {}, [&](const Json &) { ++events; });
+        HTTP::postJSONEvents(server().url(), {}, "{}", HTTP::session(), {}, {}, {}, [&](const Json &) { return ++events, 200; });
         benchmark::DoNotOptimize(events);
     }
 }

@@ -6,8 +6,17 @@
 #include "Providers/Providers.h"
 #include "Providers/Vendors.h"
 #include "SourcePath.h"
+#include "StrictVendor.h"
+#include "Web/HTTP.h"
 
 #include <gtest/gtest.h>
+
+static std::unique_ptr<ProviderConversation> chatWith(const QString &name, const QList<Json> &history = {})
+{
+    const Provider &provider = *Providers::named(name);
+    const ToolDefinition tool{"write_file", "Writes a file.", R"({"type":"object","properties":{"path":{"type":"string"}}})"};
+    return provider.conversation("key", provider.models().first(), {tool}, "Be brief.", history);
+}
 
 // A vendor whose API is played by a local server.
 struct Vendor {
@@ -17,12 +26,7 @@ struct Vendor {
     }
     ~Vendor() { Preferences::shared().remove("address." + name); }
 
-    std::unique_ptr<ProviderConversation> chat(const QList<Json> &history = {}) const
-    {
-        const Provider &provider = *Providers::named(name);
-        const ToolDefinition tool{"write_file", "Writes a file.", R"({"type":"object","properties":{"path":{"type":"string"}}})"};
-        return provider.conversation("key", provider.models().first(), {tool}, "Be brief.", history);
-    }
+    std::unique_ptr<ProviderConversation> chat(const QList<Json> &history = {}) const { return chatWith(name, history); }
     Json request(qsizetype number) const { return Json::parse(server.requests().at(number).body.toStdString()); }
 
     const QString name;
@@ -43,6 +47,14 @@ static QByteArray events(const QList<Json> &events)
 }
 
 static const OnUpdate ignore = [](const ProviderUpdate &) {};
+
+// Vendors that are asked again at once.
+class VendorsWithoutPauses : public testing::Test {
+protected:
+    VendorsWithoutPauses() { HTTP::retryPauses.fill(std::chrono::milliseconds(0)); }
+    ~VendorsWithoutPauses() override { HTTP::retryPauses = pauses; }
+    const HTTP::Pauses pauses = HTTP::retryPauses;
+};
 
 // What a chat shows of a reply while it streams. One that is asked for again begins anew.
 struct Shown {
@@ -68,11 +80,13 @@ TEST(Vendors, HoldATurnThroughAnOverloadedServiceACutStreamAndARefusal)
 {
     struct Case {
         QString name, text, thinking, search;
+        Usage cut{}; // what was told of the reply that broke off
     };
     for (const Case &wanted : QList<Case>{
-             {"anthropic", "I'll look it up.\n\nIt is 15° in Paris. I'll note it.", "They ask about Paris, so I look it up.", "1 result"},
+             {"anthropic", "I'll look it up.\n\nIt is 15° in Paris. I'll note it.", "They ask about Paris, so I look it up.", "1 result",
+                 {3212, 3000, 3}},
              {"openai", "It is 15° in Paris.", "They ask about Paris.\n\nI look it up.", "Searched the web"},
-             {"google", "It is 15° in Paris.", "They ask about Paris, so I look it up.", "1 result"},
+             {"google", "It is 15° in Paris.", "They ask about Paris, so I look it up.", "1 result", {3212, 3000, 0}},
          }) {
         const QByteArray stream = recorded(wanted.name);
         const Vendor vendor(wanted.name, [&](const auto &request, auto &client) {
@@ -95,7 +109,8 @@ TEST(Vendors, HoldATurnThroughAnOverloadedServiceACutStreamAndARefusal)
         EXPECT_EQ(shown.steps,
             (QStringList{"Overloaded, trying again in 1s", "Trying again", "The reply was cut short (connection lost), asking for it again",
                 "WebSearch weather Paris today: " + wanted.search}));
-        EXPECT_EQ(reply.usage, (Usage{3212, 3000, 89}));
+        EXPECT_EQ(reply.usage, (wanted.cut + Usage{3212, 3000, 89}));
+        EXPECT_EQ(reply.contextTokens(), 3301);
         EXPECT_EQ(reply.sources, (QList<Source>{{"Weather in Paris", "https://weather.example/paris"}}));
         ASSERT_EQ(reply.toolCalls.size(), 1);
         EXPECT_EQ(reply.toolCalls[0].name, "write_file");
@@ -151,7 +166,7 @@ TEST(Vendors, KeepAFileInTheirOwnForm)
     }
 }
 
-TEST(Vendors, SayWhyAReplyEndedBeforeItWasWhole)
+TEST_F(VendorsWithoutPauses, SayWhyAReplyEndedBeforeItWasWhole)
 {
     const QByteArray overloaded = R"({"type":"error","error":{"type":"overloaded_error","message":"Overloaded"}})";
     const QByteArray plain = R"({"error":{"message":"The reply stream ended before the reply was complete."}})";
@@ -196,7 +211,7 @@ TEST(Vendors, AreNotSentBackWhatTheyWouldRefuse)
         stream.append(Json{{"type", "message_stop"}});
         const Vendor vendor("anthropic", [&](const auto &, auto &client) { client.stream(events(stream)); });
         const auto chat = vendor.chat();
-        EXPECT_TRUE(chat->send("Hello", ignore).http.isSuccess());
+        EXPECT_NE(chat->send("Hello", ignore).http.isSuccess(), kept.isEmpty());
         QStringList types;
         for (const Json &message : chat->history().mid(1))
             for (const Json &block : message["content"])
@@ -205,11 +220,11 @@ TEST(Vendors, AreNotSentBackWhatTheyWouldRefuse)
         EXPECT_EQ(chat->historyCount(), kept.isEmpty() ? 1 : 2);
     }
 
-    const QByteArray incomplete = events({Json::parse(
-        R"({"type":"response.incomplete","response":{"output":[{"type":"reasoning"},{"type":"message","content":[]},{"type":"reasoning"}]}})")});
-    const Vendor vendor("openai", [&](const auto &, auto &client) { client.stream(incomplete); });
+    const QByteArray thinksOn = events({Json::parse(R"({"type":"response.completed","response":{"output":[{"type":"reasoning"},
+        {"type":"message","content":[{"type":"refusal","refusal":"I can't help with that."}]},{"type":"reasoning"}]}})")});
+    const Vendor vendor("openai", [&](const auto &, auto &client) { client.stream(thinksOn); });
     const auto chat = vendor.chat();
-    chat->send("Hello", ignore);
+    EXPECT_EQ(chat->send("Hello", ignore).text, "I can't help with that.");
     EXPECT_EQ(chat->historyCount(), 3);
 }
 
@@ -244,10 +259,10 @@ TEST(Anthropic, GoesOnWithAReplyThatWasPausedOrCutOff)
         qsizetype requests, notices;
     };
     for (const Case &wanted : QList<Case>{
-             {{"max_tokens", "end_turn"}, "0\n\n1!", 2, 1},
-             {{"max_tokens"}, "0\n\n1\n\n2\n\n3", 4, 3},
+             {{"max_tokens", "end_turn"}, "0!\n\n1!", 2, 1},
+             {{"max_tokens"}, "0!\n\n1!\n\n2!\n\n3!", 4, 3},
              {{"pause_turn"}, "0!\n\n1!\n\n2!\n\n3!\n\n4!\n\n5!", 6, 0},
-             {{"pause_turn", "pause_turn", "pause_turn", "max_tokens"}, "0!\n\n1!\n\n2!\n\n3", 4, 0},
+             {{"pause_turn", "pause_turn", "pause_turn", "max_tokens"}, "0!\n\n1!\n\n2!\n\n3!", 4, 0},
          }) {
         const Vendor vendor("anthropic", [&](const auto &request, auto &client) {
             client.stream(message(QString::number(request.number), wanted.reasons.value(request.number, wanted.reasons.last())));
@@ -270,6 +285,7 @@ TEST(Anthropic, GivesAFailedContinuationInPlaceOfTheReply)
     const ProviderReply reply = vendor.chat()->send("Hello", ignore);
     EXPECT_EQ(reply.http, (HTTPReply{400, "no"}));
     EXPECT_EQ(reply.text, "");
+    EXPECT_EQ(reply.usage, (Usage{1, 0, 2})); // it is paid for all the same
 }
 
 TEST(Google, JoinsOnlyPlainTextAndAnswersCallsByTheirNames)
@@ -295,6 +311,135 @@ TEST(Google, JoinsOnlyPlainTextAndAnswersCallsByTheirNames)
     EXPECT_EQ(JsonText::compact(history[2]["parts"]),
         R"([{"functionResponse":{"id":"7","name":"write_file","response":{"result":"Written."}}},)"
         R"({"functionResponse":{"name":"read_file","response":{"result":"Read."}}}])");
+}
+
+using Answer = StrictVendor::Answer;
+
+// An answer for each request; the last holds for all that follow.
+static StrictVendor::Plan saying(const QList<Answer> &answers)
+{
+    return [=](const LocalServer::Request &request) { return answers.value(request.number, answers.last()); };
+}
+
+static const QStringList vendors{"anthropic", "google", "openai"};
+
+// Else the model writes the same long file again and again, and each time is paid for.
+TEST_F(VendorsWithoutPauses, TellTheModelThatItsCallWasCutOff)
+{
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const auto isTold = [](const LocalServer::Request &request) { return request.body.contains("write it in parts instead"); };
+        const StrictVendor vendor(name,
+            saying({{.text = "I write it.", .ending = Answer::CutOff},
+                {.text = "In parts.", .tools = {"write_file"}, .ending = Answer::CutOff}, {.text = "Done."}}));
+        const auto chat = chatWith(name);
+        const ProviderReply reply = chat->send("Make the page", ignore);
+        EXPECT_EQ(reply.text, "I write it.\n\nIn parts.");
+        ASSERT_EQ(reply.toolCalls.size(), 1);
+        EXPECT_EQ(chat->send(QList<ToolResult>{{reply.toolCalls[0].id, "Written."}}, ignore).text, "Done.");
+        EXPECT_EQ(vendor.complaints(), QStringList());
+        const auto requests = vendor.requests();
+        ASSERT_EQ(requests.size(), 3);
+        EXPECT_TRUE(!isTold(requests[0]) && isTold(requests[1]));
+        EXPECT_EQ(requests[2].body.count("write it in parts instead"), 2);
+        QStringList said;
+        for (const TranscriptEntry &entry : chat->transcript())
+            said.append(entry.text);
+        EXPECT_EQ(said, (QStringList{"Make the page", "I write it.", "In parts.", "Done."}));
+
+        const StrictVendor stubborn(name, saying({{.text = "I write it.", .tools = {"write_file"}, .ending = Answer::CutOff}}));
+        const auto other = chatWith(name);
+        ProviderReply next = other->send("Make the page", ignore);
+        for (int rounds = 0; rounds < 50 && next.http.isSuccess(); ++rounds)
+            next = other->send(QList<ToolResult>{{next.toolCalls.value(0).id, "Written."}}, ignore);
+        EXPECT_TRUE(next.whyFailed().contains("Ask for it in smaller parts.")) << qPrintable(next.whyFailed());
+        EXPECT_EQ(stubborn.requests().size(), 4);
+    }
+}
+
+TEST_F(VendorsWithoutPauses, LoseNoAnswerAndNoMoneyToAHiccup)
+{
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const StrictVendor vendor(name,
+            saying({{.text = "No", .ending = Answer::Overloaded}, {.text = "No", .ending = Answer::Short},
+                {.text = "No", .ending = Answer::Lost}, {.text = "Yes", .ending = Answer::Unclosed}, {.text = "Later"},
+                {.thought = "Hm."}}));
+        const auto chat = chatWith(name);
+        const ProviderReply first = chat->send("Are you there?", ignore);
+        EXPECT_EQ(first.text, "Yes") << qPrintable(first.whyFailed());
+        const ProviderReply second = chat->send("And now?", ignore);
+        EXPECT_EQ(second.text, "Later");
+        const ProviderReply silent = chat->send("Still?", ignore);
+        EXPECT_EQ(silent.whyFailed(), "(HTTP 502). The model ended its reply with nothing in it.");
+        EXPECT_EQ(vendor.requests().size(), 8); // silence is asked about twice more
+        EXPECT_EQ(first.usage + second.usage + silent.usage, vendor.charged());
+        EXPECT_EQ(vendor.complaints(), QStringList());
+    }
+}
+
+// It forgets the thoughts that older chats only name, and shows summaries of new ones to those alone whom it has verified.
+TEST(OpenAI, AnswersOldChatsAndOrganizationsThatArentVerified)
+{
+    const QList<Json> old{{{"role", "user"}, {"content", "Hello"}}, {{"type", "reasoning"}, {"id", "rs_1"}, {"summary", Json::array()}},
+        {{"type", "message"}, {"id", "msg_1"}, {"role", "assistant"},
+            {"content", Json::array({Json{{"type", "output_text"}, {"text", "Hi"}}})}}};
+    const StrictVendor vendor("openai", saying({{.thought = "Hm.", .text = "Yes."}}));
+    const auto chat = chatWith("openai", old);
+    EXPECT_EQ(chat->send("Still there?", ignore).text, "Yes.");
+    EXPECT_EQ(chat->send("And now?", ignore).text, "Yes.");
+    EXPECT_FALSE(vendor.requests().last().body.contains("msg_1")); // it belongs to the thought by that name
+
+    const Vendor strict("openai", [](const auto &request, auto &client) {
+        request.body.contains(R"("summary":"auto")")
+            ? client.reply(400, R"({"error":{"message":"Your organization must be verified.","param":"reasoning.summary"}})")
+            : client.stream(events({{{"type", "response.completed"},
+                  {"response",
+                      {{"output",
+                          Json::array({Json{
+                              {"type", "message"}, {"content", Json::array({Json{{"type", "output_text"}, {"text", "Yes."}}})}}})}}}}}));
+    });
+    const auto unverified = strict.chat();
+    EXPECT_EQ(unverified->send("Hello", ignore).text, "Yes.");
+    unverified->send("Hello", ignore);
+    EXPECT_EQ(strict.server.requests().size(), 3);
+}
+
+// What a filter has ended would have every later request refused.
+TEST_F(VendorsWithoutPauses, KeepNothingOfWhatAFilterEnded)
+{
+    for (const QString &name : vendors) {
+        const StrictVendor vendor(name, saying({{.text = "I'm looking at the", .ending = Answer::Filtered}, {.text = "Hello."}}));
+        const auto chat = chatWith(name);
+        const ProviderReply reply = chat->send("Look", ignore);
+        EXPECT_TRUE(reply.whyFailed().contains("filters") || reply.whyFailed().contains("SAFETY")) << qPrintable(reply.whyFailed());
+        EXPECT_EQ(reply.usage, vendor.charged());
+        EXPECT_EQ(chat->historyCount(), 1);
+        EXPECT_EQ(vendor.requests().size(), 1);
+    }
+}
+
+TEST_F(VendorsWithoutPauses, TakeAChatWithMorePicturesThanOneRequestCanHold)
+{
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const StrictVendor vendor(name, saying({{.text = "Nice."}}), 200'000);
+        const auto chat = chatWith(name);
+        const auto photo = [](int number) {
+            return Attachment{QString("~/%1.jpg").arg(number), Attachment::Kind::Image, "image/jpeg", QByteArray(20'000, char(number))};
+        };
+        for (int number = 0; number < 30; ++number)
+            ASSERT_EQ(chat->send("How is this?", {photo(number)}, ignore).text, "Nice.");
+        const auto last = vendor.requests().last().body;
+        EXPECT_TRUE(last.contains(photo(29).data.toBase64()) && last.contains(photo(28).data.toBase64()));
+        EXPECT_TRUE(!last.contains(photo(0).data.toBase64()) && last.contains("~/0.jpg"));
+        EXPECT_LT(vendor.requests().size(), 45);
+        EXPECT_EQ(chat->transcriptCount(), 60);
+
+        // What the request is about doesn't stay behind.
+        const QList<Attachment> tooMuch(8, photo(1));
+        EXPECT_EQ(chat->send("And these?", tooMuch, ignore).whyFailed(), "(HTTP 413). The request is too large.");
+    }
 }
 
 TEST(Vendors, GetNoKeyThatOthersCouldRead)

@@ -32,7 +32,7 @@ TEST(Drones, ReportInTheOrderOfTheirTasks)
         tasks.append("task " + QString::number(number));
     const QList<Drones::Report> reports = Drones::send(tasks, context);
     ASSERT_EQ(reports.size(), 7);
-    EXPECT_EQ(reports[0].text, "This drone failed: its request failed (HTTP 503).");
+    EXPECT_EQ(reports[0].text, "This drone failed: its request failed (HTTP 503). The placeholder was asked to fail.");
     for (int number = 1; number < 7; ++number)
         EXPECT_TRUE(reports[number].succeeded && reports[number].text.contains(tasks[number]));
     EXPECT_EQ(reported, (QSet<qint64>{-1, 2, 3, 4, 5, 6, 7}));

@@ -68,12 +68,13 @@ TEST_F(Conversations, GoOnWithTheSameSession)
 
 TEST_F(Conversations, GoOnWithTheModelThatStandsIn)
 {
-    const LocalServer vendor([](const LocalServer::Request &, LocalServer::Client &client) { client.reply(401, "no"); });
+    const LocalServer vendor(
+        [](const LocalServer::Request &, LocalServer::Client &client) { client.reply(401, R"({"error":{"message":"No."}})"); });
     Preferences::shared().set("address.anthropic", vendor.origin());
     within([&] { Agents::setBrain(Providers::named("anthropic")->models().first(), agents["bo"]); });
     SessionConversations ours(conversations({"ada"}));
     const auto answer = [&] { return result([&] { return ours.ask("bo", "Hello", {}, context); }); };
-    EXPECT_EQ(answer(), "@bo's request failed (HTTP 401).");
+    EXPECT_EQ(answer(), "@bo's request failed (HTTP 401). No.");
     ModelStandIns::set("local/placeholder", "anthropic");
     EXPECT_FALSE(answer().contains("failed")) << qPrintable(answer());
     ModelStandIns::set({}, "anthropic");
@@ -101,7 +102,7 @@ TEST_F(Conversations, AskOnlyWhoCanAnswer)
         {{"ada", "bo"}, "ada", "@ada is already in this chain of asks (it's waiting for your answer), so it can't be asked."},
         {{"ada", "bo", "cy"}, "dee",
             "This session was itself asked by another agent, 2 deep, so it can't ask further. Answer with what you have."},
-        {{"ada"}, "bo", "@bo's request failed (HTTP 503)."},
+        {{"ada"}, "bo", "@bo's request failed (HTTP 503). The placeholder was asked to fail."},
     };
     for (const auto &[chain, name, answer] : cases) {
         SessionConversations ours(conversations(chain));

@@ -224,14 +224,17 @@ struct EventStream {
         reply = HTTP::postJSONEvents(
             server.url(), {{"accept", "text/plain"}}, R"({"b":1,"a":2})", HTTP::session(), pauses,
             [this](const QString &sentence) { heard.append(sentence); }, [this] { heard.append("restart"); },
-            [this](const Json &event) { heard.append(QString::fromStdString(event.dump())); });
+            [this](const Json &event) {
+                heard.append(QString::fromStdString(event.dump()));
+                return JsonObject::integer(event, "status").value_or(0);
+            });
     }
 };
 
 TEST(HTTP, HandsOverEachObjectOfAnEventStream)
 {
     const QByteArray stream = "event: message\r\ndata: {\"text\":\"Grüße\"}\r\n\r\n: still here\rdata:{\"n\":1}\rdata: [DONE]\n"
-                              "data:\ndata: [1]\ndata: {\ndata: }\n data: {}\nDATA: {}\ndata:\t{\"n\":2} ";
+                              "data:\ndata: [1]\ndata: {\ndata: }\n data: {}\nDATA: {}\ndata:\t{\"status\":200} ";
     const LocalServer server([&](const auto &, auto &client) {
         client.beginStream();
         for (const char byte : stream)
@@ -240,7 +243,7 @@ TEST(HTTP, HandsOverEachObjectOfAnEventStream)
     });
     EventStream events;
     events.read(server);
-    EXPECT_EQ(events.heard, (QStringList{"{\"text\":\"Grüße\"}", "{\"n\":1}", "{\"n\":2}"}));
+    EXPECT_EQ(events.heard, (QStringList{"{\"text\":\"Grüße\"}", "{\"n\":1}", "{\"status\":200}"}));
     EXPECT_EQ(events.reply, HTTPReply{200});
     EXPECT_EQ(server.requests()[0].body, "{\"b\":1,\"a\":2}");
     EXPECT_EQ(server.requests()[0].headers["accept"], "text/plain");

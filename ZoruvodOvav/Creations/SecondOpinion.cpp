@@ -150,7 +150,7 @@ QString SecondOpinion::ask(const Material &material, const Model &model, const Q
         provider->conversation(apiKey, model, {}, instructions)->send(material.text, material.pictures, [](const ProviderUpdate &) {});
     AgentLoop::noteUsage(reply.usage, "opinion", model, context);
     if (!reply.http.isSuccess() || reply.text.isEmpty())
-        throw Failure(model.name + " didn't answer (HTTP " + QString::number(reply.http.status) + ").");
+        throw Failure(model.name + " didn't answer " + reply.whyFailed());
     return reply.text;
 }
 

@@ -45,7 +45,11 @@ struct ProviderUpdate {
     struct Begins {
         bool isAnew = false;
     };
-    std::variant<Text, Thinking, ToolCall, ToolResult, Retrying, Begins> what;
+    // What a send has taken that ends without a reply, as when it is stopped.
+    struct Spent {
+        Usage usage;
+    };
+    std::variant<Text, Thinking, ToolCall, ToolResult, Retrying, Begins, Spent> what;
 };
 using OnUpdate = std::function<void(const ProviderUpdate &)>;
 
@@ -61,8 +65,12 @@ struct ProviderReply {
     // How large the chat is now. Each request holds all of it, so only the last one tells.
     qint64 contextTokens() const { return usage.input + usage.output - before.input - before.output; }
 
-    // For a stream that ended before its message did; `error` is the error event that it carried, if any.
-    static ProviderReply streamFailed(const std::optional<Json> &error = {});
+    // Why there is no answer, in the vendor's own words as far as it had any. Continues a sentence: "(HTTP 400). Your credit balance is too
+    // low."
+    QString whyFailed() const;
+
+    // For an answer that came and can't be one.
+    static ProviderReply failed(const QString &why);
 };
 
 // One line of a conversation as people see it.

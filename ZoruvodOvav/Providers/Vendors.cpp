@@ -3,7 +3,6 @@
 #include "Platform/Failure.h"
 #include "Platform/Preferences.h"
 #include "Platform/Wording.h"
-#include "Web/HTTP.h"
 
 QUrl Vendors::address(const QString &provider, const QString &path)
 {
@@ -30,17 +29,29 @@ HTTPHeaders Vendors::keyHeaders(const QString &provider, const QString &apiKey)
     return {{"Authorization", "Bearer " + apiKey}};
 }
 
-HTTPReply Vendors::stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
-    const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent)
+qint64 Vendors::statusOf(const Json &failure)
 {
-    onUpdate({ProviderUpdate::Begins{}});
-    const auto restart = [&] {
-        onUpdate({ProviderUpdate::Begins{.isAnew = true}});
-        onRestart();
+    static const QMap<QString, qint64> passing{
+        {"overloaded_error", 529},
+        {"api_error", 500},
+        {"timeout_error", 504},
+        {"rate_limit_error", 429},
+        {"server_error", 500},
+        {"rate_limit_exceeded", 429},
+        {"UNAVAILABLE", 503},
+        {"INTERNAL", 500},
+        {"DEADLINE_EXCEEDED", 504},
+        {"RESOURCE_EXHAUSTED", 429},
     };
-    return HTTP::postJSONEvents(
-        url, headers, body, HTTP::session(), HTTP::retryPauses,
-        [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart, onEvent);
+    for (const Json *error :
+        {&JsonObject::object(failure, "error"), &JsonObject::object(JsonObject::object(failure, "response"), "error"), &failure})
+        for (const char *name : {"type", "code", "status"}) {
+            if (const auto status = passing.constFind(JsonObject::text(*error, name).value_or("")); status != passing.cend())
+                return *status;
+            if (const qint64 status = JsonObject::integer(*error, name).value_or(0); status >= 400)
+                return status;
+        }
+    return 400;
 }
 
 bool Vendors::isOf(const Json &object, const char *type)

@@ -13,10 +13,8 @@ QUrl address(const QString &provider, const QString &path);
 // The header fields that show a vendor the user's key.
 HTTPHeaders keyHeaders(const QString &provider, const QString &apiKey);
 
-// Posts the JSON text and hands over each event of the reply. `onRestart` comes before the events of a reply that was cut short
-// come anew.
-HTTPReply stream(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, const OnUpdate &onUpdate,
-    const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
+// The status that a failure in the midst of a stream would have had outside of it; 400 when the vendor hasn't just too much to do.
+qint64 statusOf(const Json &failure);
 
 // Whether the object's "type" is this one.
 bool isOf(const Json &object, const char *type);

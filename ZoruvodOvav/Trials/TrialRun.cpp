@@ -112,9 +112,9 @@ private:
             const QString &prompt = trial_.prompts[at];
             setting_.report("> " + Text::shortened(prompt.split('\n', Qt::SkipEmptyParts).join(' '), 160));
             const TurnResult turn = session.send(prompt, {}, {}, [this](const AgentEvent &event) { hear(event); });
-            if (const int status = turn.reply.http.status; status < 200 || status > 299) {
+            if (!turn.reply.http.isSuccess()) {
                 reply_.clear();
-                throw Ended(QString("Prompt %1 wasn't answered: the request failed (HTTP %2).").arg(at + 1).arg(status));
+                throw Ended("Prompt " + QString::number(at + 1) + " wasn't answered: the request failed " + turn.reply.whyFailed());
             }
             reply_ = turn.said;
         }

@@ -66,13 +66,25 @@ public:
         return reason != retryErrors.cend() && pause(*reason, {});
     }
 
+    bool follow(const QString &reason) { return pause(reason, {}); }
+
+    // The same for an answer that has begun.
+    bool followCut(const TransportFailure &failure) const
+    {
+        const auto reason = retryErrors.constFind(failure.code());
+        if (reason == retryErrors.cend())
+            return false;
+        report("The reply was cut short (" + reason->toLower() + "), asking for it again");
+        return true;
+    }
+
+private:
     void report(const QString &sentence) const
     {
         if (onRetry_)
             onRetry_(sentence);
     }
 
-private:
     bool pause(const QString &reason, std::optional<std::chrono::milliseconds> asked)
     {
         if (paused_ == pauses_.size())
@@ -157,25 +169,38 @@ HTTPResponse HTTP::sendPaid(const HTTPRequest &request, const RetryReport &onRet
     }
 }
 
-// Each "data:" line that holds a JSON object is an event; no event spans lines.
-static void readEvents(HTTPExchange &exchange, const std::function<void(const Json &)> &onEvent)
+// Each "data:" line that holds a JSON object is an event; no event spans lines. `response` is left with what is known of the answer in the
+// end. Gives the failure that cut the stream off, if any. Nobody waits long for what may still follow a whole answer.
+static std::optional<TransportFailure> readEvents(HTTPExchange &exchange, const HTTP::OnStreamed &onEvent, HTTPResponse &response)
 {
+    response.status = 0;
     const auto take = [&](const QByteArray &line) {
         if (!line.startsWith("data:"))
             return;
         const std::optional<Json> event = JsonText::read(QByteArray::fromRawData(line.constData() + 5, line.size() - 5));
-        if (event && event->is_object())
-            onEvent(*event);
+        const qint64 status = event && event->is_object() ? onEvent(*event) : 0;
+        if (status == 0 || response.status != 0)
+            return;
+        response.status = status;
+        if (response.isSuccess())
+            exchange.endWithin(5s);
+        else
+            response.body = JsonText::ordered(*event);
     };
     Lines lines;
-    while (const std::optional<QByteArray> piece = exchange.read())
-        lines.add(*piece, take);
+    std::optional<TransportFailure> failure;
+    try {
+        while (const std::optional<QByteArray> piece = exchange.read())
+            lines.add(*piece, take);
+    } catch (const TransportFailure &cut) {
+        failure = cut;
+    }
     take(lines.rest());
+    return failure;
 }
 
 HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session,
-    const Pauses &pauses, const RetryReport &onRetry, const std::function<void()> &onRestart,
-    const std::function<void(const Json &)> &onEvent)
+    const Pauses &pauses, const RetryReport &onRetry, const std::function<void()> &onRestart, const OnStreamed &onEvent)
 {
     HTTPRequest request{.url = url,
         .method = "POST",
@@ -205,17 +230,28 @@ HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, cons
                 return response;
             continue;
         }
-        try {
-            readEvents(*exchange, onEvent);
+        const std::optional<TransportFailure> cut = readEvents(*exchange, onEvent, response);
+        exchange.reset();
+        if (response.isSuccess()) // what became of the connection then doesn't matter
             return response;
-        } catch (const TransportFailure &failure) {
-            const auto reason = retryErrors.constFind(failure.code());
-            if (!onRestart || restarts == 2 || fellSilent(failure) || reason == retryErrors.cend())
-                throw;
-            repeats.report("The reply was cut short (" + reason->toLower() + "), asking for it again");
+        const auto isWorthAnother = [&] {
+            if (!onRestart)
+                return false;
+            if (response.status != 0)
+                return repeats.follow(response);
+            if (restarts++ == 2)
+                return false;
+            return cut ? !fellSilent(*cut) && repeats.followCut(*cut) : repeats.follow("The reply ended too early");
+        };
+        if (isWorthAnother()) {
             onRestart();
-            ++restarts;
+            continue;
         }
+        if (cut && response.status == 0)
+            throw *cut;
+        if (response.status == 0)
+            response.body = R"({"error":{"message":"The reply stream ended before the reply was complete."}})";
+        return {502, response.body};
     }
 }
 

@@ -12,7 +12,7 @@ HTTPSession &session();
 
 // How long to wait before each repeat; their number is the number of repeats.
 using Pauses = QList<std::chrono::milliseconds>;
-inline const Pauses retryPauses = {std::chrono::seconds(2), std::chrono::seconds(4), std::chrono::seconds(8), std::chrono::seconds(16)};
+inline Pauses retryPauses = {std::chrono::seconds(2), std::chrono::seconds(4), std::chrono::seconds(8), std::chrono::seconds(16)};
 
 // Hears why and how long a request waits, in plain sentences.
 using RetryReport = std::function<void(const QString &)>;
@@ -29,11 +29,16 @@ HTTPResponse sendPaid(const HTTPRequest &request, const RetryReport &onRetry = {
 // Whether something on the way to the server gave up waiting for it, so that it may have done what it was asked for all the same.
 bool isUncertain(const HTTPReply &reply);
 
+// Hears an event of a stream, and says what is known by then of the answer: nothing yet (0), that it is whole (200), or that the service
+// has failed, with the status that such an answer has outside of a stream.
+using OnStreamed = std::function<qint64(const Json &event)>;
+
 // Posts a JSON text and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
-// that breaks off is asked for again, from its first event, after `onRestart`; without `onRestart` it is not. Nor is one that has fallen
-// silent: a model may think for ten minutes without a word, and each try is paid for.
+// that breaks off, or ends before the answer is whole, is asked for again, from its first event, after `onRestart`; so is one in which the
+// service says that it is busy. Without `onRestart` it is not. Nor is one that has fallen silent: a model may think for ten minutes without
+// a word, and each try is paid for. A failure that the stream told of, or its early end, is a reply with status 502.
 HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session, const Pauses &pauses,
-    const RetryReport &onRetry, const std::function<void()> &onRestart, const std::function<void(const Json &)> &onEvent);
+    const RetryReport &onRetry, const std::function<void()> &onRestart, const OnStreamed &onEvent);
 
 // A page of the internet, for reading. A redirect that leaves the site, or leads to this machine or the local network, is the
 // answer itself.

@@ -136,7 +136,7 @@ struct HTTPExchange::Transfer {
     HTTPSession &session;
     HTTPRequest request;
     const BootClock::duration silence;
-    const BootClock::time_point deadline;
+    BootClock::time_point deadline;
     std::unique_ptr<HTTPSession::Line> line;
 
     HTTPResponse response{};
@@ -442,4 +442,9 @@ QByteArray HTTPExchange::readAll()
     if (transfer_->failure)
         transfer_->fail();
     return std::exchange(transfer_->received, {});
+}
+
+void HTTPExchange::endWithin(std::chrono::milliseconds time)
+{
+    transfer_->deadline = std::min(transfer_->deadline, BootClock::now() + time);
 }

@@ -101,6 +101,9 @@ public:
     bool readOn(QByteArray &body);
     QByteArray readAll();
 
+    // From now on no more than this is waited for the rest.
+    void endWithin(std::chrono::milliseconds time);
+
 private:
     struct Transfer;
     std::unique_ptr<Transfer> transfer_;

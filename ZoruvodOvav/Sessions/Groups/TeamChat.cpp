@@ -252,7 +252,7 @@ QList<TeamChat::Line> TeamChat::answers(QList<Waiting> &queue, const TeamSeat &s
         try {
             spoken = speak(agent, seat, speech, onEvent);
             if (!spoken.turn.reply.http.isSuccess())
-                throw Failure("its model couldn't be reached (HTTP " + QString::number(spoken.turn.reply.http.status) + ')');
+                throw Failure("its model couldn't be reached " + spoken.turn.reply.whyFailed());
         } catch (const Cancelled &) {
             throw;
         } catch (const std::exception &error) {
@@ -379,7 +379,7 @@ TeamChatInfo TeamChat::breakOut(const QString &topic, const OnTeamChatEvent &onE
         };
         const Spoken spoken = speak(lead, seat, speech, onEvent);
         if (!spoken.turn.reply.http.isSuccess())
-            throw Failure(lead.name + "'s model couldn't be reached (HTTP " + QString::number(spoken.turn.reply.http.status) + ").");
+            throw Failure(lead.name + "'s model couldn't be reached " + spoken.turn.reply.whyFailed());
         const Line brief = add(Line::Kind::Reply, spoken.turn.said, lead.handle);
         file_.keepOn();
         onEvent({TeamChatEvent::Said{brief}});

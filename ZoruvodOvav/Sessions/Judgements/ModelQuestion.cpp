@@ -17,6 +17,6 @@ QString ModelQuestion::put(const Model &model, const QString &apiKey) const
     const AgentLoop::Turn turn{.prompt = text, .maxRounds = 0, .kind = kind, .model = model};
     const ProviderReply reply = AgentLoop::run(turn, *conversation, context, [](const AgentEvent &) {}).reply;
     if (!reply.http.isSuccess())
-        throw Failure(model.name + " couldn't be asked (" + QString::number(reply.http.status) + ").");
+        throw Failure(model.name + " couldn't be asked " + reply.whyFailed());
     return reply.text;
 }

@@ -216,27 +216,31 @@ private:
         keep(conversation_.send(results, relay_));
     }
 
-    void relay(const ProviderUpdate &update) const
+    void relay(const ProviderUpdate &update)
     {
-        const auto event = [this](const auto &what) -> AgentEvent {
+        const auto event = [this](const auto &what) -> std::optional<AgentEvent> {
             using What = std::decay_t<decltype(what)>;
             if constexpr (std::is_same_v<What, ProviderUpdate::Text>) {
-                return {AgentEvent::Text{what.piece}};
+                return AgentEvent{AgentEvent::Text{what.piece}};
             } else if constexpr (std::is_same_v<What, ProviderUpdate::Thinking>) {
-                return {AgentEvent::Thinking{what.piece}};
+                return AgentEvent{AgentEvent::Thinking{what.piece}};
             } else if constexpr (std::is_same_v<What, ProviderUpdate::ToolCall>) {
-                return {AgentEvent::ToolCall{what.name, what.input}};
+                return AgentEvent{AgentEvent::ToolCall{what.name, what.input}};
             } else if constexpr (std::is_same_v<What, ProviderUpdate::Retrying>) {
-                return {AgentEvent::Status{what.sentence}};
+                return AgentEvent{AgentEvent::Status{what.sentence}};
             } else if constexpr (std::is_same_v<What, ProviderUpdate::Begins>) {
-                return {AgentEvent::Begins{what.isAnew}};
+                return AgentEvent{AgentEvent::Begins{what.isAnew}};
+            } else if constexpr (std::is_same_v<What, ProviderUpdate::Spent>) {
+                unnoted_ = unnoted_ + what.usage;
+                return {};
             } else {
                 if (what.name == "WebSearch")
                     context_.outsideContent->mark(true, false);
-                return {AgentEvent::ToolResult{what.name, what.input, what.summary, what.succeeded, {}}};
+                return AgentEvent{AgentEvent::ToolResult{what.name, what.input, what.summary, what.succeeded, {}}};
             }
         };
-        onEvent_(std::visit(event, update.what));
+        if (const std::optional<AgentEvent> told = std::visit(event, update.what))
+            onEvent_(*told);
     }
 
     const AgentLoop::Turn &turn_;

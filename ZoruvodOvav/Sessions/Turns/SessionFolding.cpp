@@ -142,7 +142,7 @@ ProviderReply Session::summarize(const QString &request)
     const ProviderReply reply = conversation->send(request, [](const ProviderUpdate &) {});
     AgentLoop::noteUsage(reply.usage, "summary", model, context_);
     if (!reply.http.isSuccess())
-        throw Failure("The model didn't return a summary (HTTP " + QString::number(reply.http.status) + ").");
+        throw Failure("The model didn't return a summary " + reply.whyFailed());
     if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
         throw Failure("The model didn't return a summary.");
     return reply;

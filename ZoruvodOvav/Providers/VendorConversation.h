@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Providers/KeptConversation.h"
+#include "Web/HTTPSession.h"
+
+// A vendor's answer to one request, put together from its events.
+class StreamedAnswer {
+public:
+    virtual ~StreamedAnswer() = default;
+
+    // Gives what is known of the answer by then, as `HTTP::OnStreamed` does.
+    virtual qint64 add(const Json &event, const OnUpdate &onUpdate) = 0;
+    virtual Usage usage() const = 0; // as far as the vendor has told it
+
+    // What came in the end. A paused answer goes on with the next request, if there is one.
+    struct Result {
+        QList<Json> messages{}; // that join the history
+        QString text{};
+        QList<Source> sources{};
+        QList<ToolCall> calls{}; // only whole ones
+        bool isCutOff = false; // it reached the most that one answer can hold
+        bool lacksCall = false; // … in the middle of a call
+        bool isPaused = false;
+        QString trouble{}; // why it counts for nothing; mostly empty
+        bool isWorthAnother = false; // asked again, the vendor may do better
+    };
+    virtual Result result(bool mayPause, const OnUpdate &onUpdate) = 0;
+};
+
+// What the conversations with the vendors' own APIs share: how a reply comes of one or more requests, and what becomes of an answer that is
+// cut off, empty or refused.
+class VendorConversation : public KeptConversation {
+public:
+    ProviderReply send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate) final;
+    ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) final;
+
+protected:
+    // `settings` is all of a request but its messages, which follow it under the name `messages`.
+    VendorConversation(const QString &vendor, const QString &apiKey, const Json &settings, const char *messages, const QList<Json> &history,
+        const Shown &shown);
+
+    virtual QString path() const = 0;
+    virtual std::unique_ptr<StreamedAnswer> begin() const = 0;
+    virtual Json message(const QString &prompt, const QList<Attachment> &attachments) const = 0;
+    virtual QList<Json> messages(const QList<ToolResult> &results) const = 0;
+    virtual bool isLeftOut(const QByteArray & /* message */) const { return false; }
+    // Whether the vendor can be asked again now that something was changed that it had refused.
+    virtual bool yield(const HTTPReply &refusal);
+
+    QByteArray settings_;
+
+private:
+    struct Sending;
+    ProviderReply answer(bool isToResults, const OnUpdate &onUpdate);
+    HTTPReply request(Sending &sending) const;
+    bool leaveOldFiles();
+
+    const QString vendor_, apiKey_;
+    int cutOffs_ = 0; // answers in a row
+};
