@@ -35,7 +35,7 @@ void CloudAccount::subscribe(bool acceptedMonthlyTerms, const QString &purchaseU
     } catch (const std::exception &error) {
         const auto *failure = dynamic_cast<const CloudFailure *>(&error);
         return studio()->tell(failure && failure->reason == CloudFailure::Conflict
-                ? "Checkout is pending. Finish it where you started, then refresh here. If it expires, refresh to start again."
+                ? CloudStudio::checkoutElsewhere
                 : "Couldn’t access the saved checkout request. Refresh to check your subscription.");
     }
     submit({Action::Work{{CloudWork::Checkout{CloudPlan::Monthly, request, acceptedMonthlyTerms, use, confirmedLocation}}}});

@@ -66,6 +66,8 @@ void CloudStudio::updateMonthlyReceipt(Status status)
 
 QString CloudStudio::monthlyAction(bool customer) const
 {
+    if (!status() || (customer && !catalog()->balance.subscription->checkoutEnabled.value_or(false)))
+        return {};
     const QString price = customer ? " · $50/month" : " · $10/month";
     if (status() == Status::None)
         return "Subscribe" + price;

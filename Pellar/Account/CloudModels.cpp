@@ -80,7 +80,10 @@ CloudOutcome CloudAccount::runModel(
         const bool isPicture = generation->input.service == CloudService::ImageGeneration;
         const auto make = [&] { return isPicture ? worker().makePicture(work) : worker().perform(work); };
         const CloudOutcome outcome = turns->agents.run([&] { return turns->all.run(make); });
-        inAccount([](CloudAccount &account) { account.look(); }); // what is left of the allowance; nobody waits for that
+        inAccount([owner](CloudAccount &account) { // what is left of the allowance; nobody waits for that
+            if (account.signedIn() && account.profile()->accountId == owner) // or it would disturb the next sign-in
+                account.look();
+        });
         return outcome;
     } catch (const CloudFailure &failure) {
         inAccount([failure, owner](CloudAccount &account) { account.heed(failure, owner); });

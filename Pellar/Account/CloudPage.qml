@@ -71,5 +71,6 @@ ScrollArea {
             visible: active
             sourceComponent: CloudLoginForm { account: page.account; isShown: page.isShown }
         }
+        CloudFeedbackMenu { visible: CloudFeedback.topics.length > 0 }
     }
 }

@@ -4,6 +4,7 @@
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
+#include "Providers/Cloud/CloudValues.h"
 
 #include <QCryptographicHash>
 #include <QDesktopServices>
@@ -86,11 +87,12 @@ QString CloudStudio::plan() const
         return {};
     const CloudCatalog::Balance::Subscription &subscription = *catalog()->balance.subscription;
     const QString through = subscription.through ? day(subscription.through) : QString();
+    const QString closed = subscription.checkoutEnabled.value_or(true) ? "" : " No new plans are sold at the moment.";
     switch (subscription.status) {
     case Status::None:
-        return "You have no plan. With one, your agents can use the hosted models.";
+        return "You have no plan. With one, your agents can use the hosted models." + closed;
     case Status::Pending:
-        return "A checkout is pending.";
+        return canResumeCheckout() ? "A checkout is pending." : checkoutElsewhere;
     case Status::Active:
         return "Your plan is active" + (through.isEmpty() ? "" : ", and renews on " + through) + '.';
     case Status::Ending:
@@ -98,7 +100,7 @@ QString CloudStudio::plan() const
     case Status::PastDue:
         return "The last payment failed. Check how you pay to keep your plan.";
     case Status::Ended:
-        return "Your plan has ended.";
+        return "Your plan has ended." + closed;
     case Status::Reviewing:
         return "Your payment is being reviewed.";
     }
@@ -203,6 +205,8 @@ void CloudStudio::take(const CloudOutcome &outcome, const CloudWork &work)
             set_text(result->text);
         if (result->job.state == CloudJob::State::Released)
             set_text({});
+        if (result->job.state == CloudJob::State::Completed && !result->job.output && result->text.isEmpty())
+            set_error("The answer broke off, and can't be fetched again. It counts as used.");
     } else if (const auto *image = std::get_if<CloudOutcome::Image>(&outcome.what)) {
         set_image(image->data);
         set_expires(Text::dateAndTime(QDateTime::fromSecsSinceEpoch(image->expires)));
@@ -236,7 +240,10 @@ void CloudStudio::explain(const CloudFailure &failure, const CloudWork &work)
     case CloudFailure::Restricted:
         set_catalog({});
         clearOutput();
-        return set_error(isCheckout ? "Checkout is unavailable for this account or location." : "Cloud access is restricted.");
+        if (const QString &support = CloudValues::known().supportMail; isCheckout)
+            return set_error("Checkout is unavailable for this account or location." +
+                (support.isEmpty() ? "" : " Contact " + support + " before paying."));
+        return set_error("Cloud access is restricted.");
     default:
         return set_error(isCheckout ? "Couldn’t confirm checkout. Refresh to check your subscription before continuing."
                                     : "Couldn’t complete the request. Check the connection and refresh.");

@@ -69,6 +69,9 @@ public:
     int beginReading() { return ++readings_; }
     void install(const CloudCatalog &catalog, int reading);
     std::optional<Status> status() const; // of the plan
+    // Why a checkout that is pending can't go on here.
+    inline static const QString checkoutElsewhere =
+        "Checkout is pending. Finish it where you started, then refresh here. If it expires, refresh to start again.";
 
     void tell(const QString &error) { set_error(error); }
     // Says what kept this work from being done.

@@ -1,6 +1,7 @@
 #include "Chat/ChatOpener.h"
 
 #include "Platform/Failure.h"
+#include "Providers/Cloud/CloudValues.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Sessions/Groups/ProjectChats.h"
@@ -102,7 +103,12 @@ struct Opening {
     }
 
 private:
-    QString keyFor(const Model &model) const { return opener.keys.keyFor(model).value_or(""); }
+    QString keyFor(const Model &model) const
+    {
+        if (model.isPlaceholder() && !CloudValues::chosenAddress().isEmpty()) // what it says is for those who test the program
+            throw Failure("There's no AI to answer. Sign in to Pellar Cloud, or choose one in AIs.");
+        return opener.keys.keyFor(model).value_or("");
+    }
 
     CallerContext context() const
     {

@@ -192,6 +192,58 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     EXPECT_NE(account->studio()->image(), earlier);
     EXPECT_FALSE(account->studio()->pending());
     EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
+
+    // And one that the user asked for. Until it is here, none is ordered in its place.
+    const qsizetype paid = cloud.book().size();
+    account->studio()->setProperty("service", nameOf(CloudService::ImageGeneration));
+    account->studio()->set_prompt("My own");
+    cloud.upset("POST files/", Trouble::Broken, 2);
+    account->generate();
+    ASSERT_TRUE(settles());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->pending().has_value(); }));
+    EXPECT_FALSE(account->studio()->canGenerate());
+    for (int times = 0; times < 3 && account->studio()->pending(); ++times) {
+        account->inspect();
+        ASSERT_TRUE(settles());
+        QTest::qWait(10);
+    }
+    EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
+    EXPECT_TRUE(account->studio()->canGenerate());
+    EXPECT_EQ(cloud.book().size(), paid + 1);
+}
+
+TEST_F(CloudAccountTest, SaysThatAnAnswerBrokeOff)
+{
+    signIn();
+    account->studio()->set_prompt("Hello");
+    cloud.upset("POST generations", Trouble::Torn);
+    account->generate();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->studio()->error(), "The answer broke off, and can't be fetched again. It counts as used.");
+}
+
+TEST_F(CloudAccountTest, LeavesTheNextSignInAloneWhenAnAgentEnds)
+{
+    signIn();
+    cloud.pace = 200ms;
+    Task agent([] { return route()->perform(request("Hello")); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cloud.book().size() == 1; }));
+    account->signOut();
+    ASSERT_TRUE(settles());
+    cloud.member("bob@mail.test");
+    account->set_email("bob@mail.test");
+    account->login();
+    ASSERT_TRUE(settles());
+    EXPECT_EQ(account->page(), Page::Verify);
+    awaited([&] {
+        try {
+            agent.get();
+        } catch (const CloudFailure &) {
+        }
+    });
+    QTest::qWait(100);
+    EXPECT_EQ(account->page(), Page::Verify);
+    EXPECT_EQ(account->problem(), "");
 }
 
 TEST_F(CloudAccountTest, DoesWhatTheUserWantsWhileAgentsAreAtWork)

@@ -257,7 +257,6 @@ TEST(CloudGenerations, ArePaidForOnceWhateverBecomesOfTheAnswer)
         std::optional<Reason> fails;
         bool isPending;
         int charged;
-        QString text{};
     };
     for (const Case &wanted : QList<Case>{
              {Trouble::Refused, Reason::Rejected, false, 0},
@@ -266,7 +265,7 @@ TEST(CloudGenerations, ArePaidForOnceWhateverBecomesOfTheAnswer)
              {Trouble::Broken, {}, true, 0},
              {Trouble::Cut, {}, true, 0},
              {Trouble::Lost, {}, false, 1},
-             {Trouble::Torn, {}, false, 1, "You said: one "},
+             {Trouble::Torn, {}, false, 1},
              {Trouble::Nonsense, {}, false, 1},
              {Trouble::Endless, {}, false, 1},
          }) {
@@ -282,7 +281,7 @@ TEST(CloudGenerations, ArePaidForOnceWhateverBecomesOfTheAnswer)
         EXPECT_EQ(cloud.book().size() - before, wanted.charged);
         if (const auto *result = std::get_if<CloudOutcome::Result>(&outcome.what)) {
             EXPECT_EQ(result->job.state, CloudJob::State::Completed);
-            EXPECT_EQ(result->text, wanted.text);
+            EXPECT_EQ(result->text, ""); // not the part that came
         }
         // The same key again is the same request.
         if (wanted.charged > 0) {
@@ -561,6 +560,7 @@ TEST(CloudConversation, SendsTheNewestMessagesThatFitFromOneOfTheUsers)
     EXPECT_EQ(kept({message("model"), message("user"), message("tool")}), 2);
     EXPECT_EQ(kept({message("user", 12), message("user", 1), message("model")}), 3); // without the older pictures
     const QString tooLong = "This Cloud turn exceeds the attachment or message limit.";
+    EXPECT_EQ(failure([&] { kept({message("user"), message("user", 13)}); }), tooLong);
     EXPECT_EQ(failure([&] { kept({message("model")}); }), tooLong);
 }
 
@@ -595,7 +595,8 @@ TEST(CloudInference, MakesAPictureThatItDownloadsUntilItIsThere)
     EXPECT_EQ(QImage::fromData(make({.prompt = "A fox"}).data).height(), 512);
     EXPECT_EQ(cloud.book().size(), 1);
     cloud.upset("GET files/", Trouble::Nonsense);
-    EXPECT_EQ(failure([&] { make({.prompt = "A fox"}); }), "The Cloud image couldn't be downloaded.");
+    EXPECT_EQ(
+        failure([&] { make({.prompt = "A fox"}); }), "The Cloud image couldn't be downloaded. It's paid for, and can be fetched in AIs.");
     EXPECT_EQ(failure([&] { make({.prompt = "A fox", .format = ImageRequest::Format::WebP}); }),
         "Pellar Cloud Image needs a text prompt and PNG output.");
 }

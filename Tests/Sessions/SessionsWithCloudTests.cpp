@@ -107,5 +107,15 @@ TEST_F(Sessions, WithTheHostedModelStayWithTheirAccountUnlessTheyAreMainChats)
     signIn("acct_1");
     EXPECT_EQ(open()->send("And then?", {}, {}, ignore).reply.text, "Noted.");
     EXPECT_EQ(thread->send("And then?", {}, {}, ignore).reply.text, "Noted.");
+
+    // The service is away when the program is started, and its user has no other AI: the chat waits, as it was.
+    const QStringList said = shown(*open());
     CloudRouting::clear(AddedModels::file());
+    within([&] { Agents::setChiefOfStaff(true, bea); });
+    const Agent chief = within([] { return Agents::discover().agents.first(); });
+    ASSERT_TRUE(within([&] { return chief.thinksWith()->isPlaceholder(); }));
+    const std::shared_ptr<Session> waiting = within([&] { return MainChats::open(chief, key, {}); });
+    EXPECT_EQ(shown(*waiting), said);
+    EXPECT_ANY_THROW(waiting->send("Hello?", {}, {}, ignore));
+    EXPECT_EQ(shown(*waiting), said);
 }

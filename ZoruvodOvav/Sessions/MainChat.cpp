@@ -1,6 +1,7 @@
 #include "Sessions/MainChat.h"
 
 #include "Platform/Text.h"
+#include "Providers/Cloud/CloudInference.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
 #include "Sessions/Saved/ChatRecord.h"
@@ -119,13 +120,16 @@ std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &plac
 {
     if (agent.isDefault())
         throw Failure("Plain sessions have no main chat: one belongs to an agent.");
-    const std::optional<Model> model = agent.thinksWith();
+    std::optional<Model> model = agent.thinksWith();
     if (!model)
         throw Failure(agent.name + " has no model to think with, so its main chat can't start.");
-    const QString key = apiKey(*model);
     const SessionStore store(place, Workspaces::current().folder + "/logs");
     QString unreadable;
     const std::optional<SavedSession> saved = savedIn(store, unreadable);
+    // While the hosted service is away, nobody else carries its chat on: the placeholder would begin it anew.
+    if (saved && model->isPlaceholder() && Model{.provider = saved->info.providerName}.isCloud())
+        model = CloudInference::text();
+    const QString key = apiKey(*model);
     const std::optional<Project> project = seat ? seat->project : std::nullopt;
     Session::New chat{
         .agent = agent,

@@ -104,6 +104,8 @@ CloudOutcome CloudClient::stream(const CloudInput &input, const std::optional<QS
                 while (std::optional<QByteArray> piece = response.body.size() < 8192 ? exchange.read() : std::nullopt)
                     response.body += *piece;
                 response.body.truncate(8192);
+                if (response.status == 408) // whoever stands between has given up waiting; the service may go on
+                    throw CloudFailure(CloudFailure::Unavailable);
                 checked(response, "generations");
                 throw CloudFailure(CloudFailure::InvalidResponse);
             }
@@ -150,7 +152,7 @@ CloudOutcome CloudClient::stream(const CloudInput &input, const std::optional<QS
         const CloudOutcome outcome = inspect(key, access());
         const CloudJob &job = std::get<CloudOutcome::Result>(outcome.what).job;
         if (job.service == input.service)
-            return {CloudOutcome::Result{job, input.turn ? QString() : events.text}};
+            return {CloudOutcome::Result{job, QString()}}; // what came of it may be a part only
     } catch (const CloudFailure &failure) {
         if (failure.reason == CloudFailure::Expired || failure.reason == CloudFailure::Restricted)
             throw;

@@ -81,5 +81,5 @@ ImageResult CloudInference::make(const ImageRequest &request, const std::optiona
     } catch (const CloudFailure &) {
     } catch (const Failure &) {
     }
-    throw Failure("The Cloud image couldn't be downloaded.");
+    throw Failure("The Cloud image couldn't be downloaded. It's paid for, and can be fetched in AIs.");
 }

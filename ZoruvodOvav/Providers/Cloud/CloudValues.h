@@ -8,6 +8,8 @@
 struct CloudValues {
     QString address{}; // where it answers: "https://" and its host
 
+    QString feedbackMail{}, supportMail{}; // where its maker reads letters; left empty, nobody is sent there
+
     // How its tokens and proofs begin, by which a client knows them. A longer mark begins with the shorter one of its kind.
     QString memberAccess = "member_", productionAccess = "member_live_", sandboxAccess = "fixture_";
     QString rotation = "rotate_", memberRotation = "rotate_member_", productionRotation = "rotate_member_live_";
