@@ -211,8 +211,7 @@ void Reply::redraw()
 {
     if (!isComplete_)
         return;
-    const QList<MarkdownBlock> &blocks =
-        markdown_.read(wordsOf(text()), keepsBreaks() ? Markdown::Breaks::Kept : Markdown::Breaks::Spaces);
+    const QList<MarkdownBlock> &blocks = markdown_.read(wordsOf(text()), keepsBreaks() ? Markdown::Breaks::Kept : Markdown::Breaks::Spaces);
     const Look look{Markdown::topHeading(blocks), theme(), {finding(), active() < 0 ? std::nullopt : std::optional(active())}};
     const bool goesOn = look.found.words.isEmpty() && look == look_;
     look_ = look;

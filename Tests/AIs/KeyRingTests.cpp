@@ -35,6 +35,25 @@ TEST(KeyRing, SaysWhatWentWrongWhateverTheStoreThrows)
     EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "The store is odd.");
 }
 
+TEST(KeyRing, ReadsAllKeysOnceTheyAreUnlocked)
+{
+    struct LockedKeys : MemoryKeys {
+        using MemoryKeys::MemoryKeys;
+        QStringList names() const override { return isLocked ? throw Failure("It's locked.") : MemoryKeys::names(); }
+        void set(const std::optional<QString> &key, const QString &name) override
+        {
+            isLocked = false; // the user is asked
+            MemoryKeys::set(key, name);
+        }
+        std::atomic<bool> isLocked = true;
+    };
+    const PlayedVendor vendor("openai", "sk-right-0123456789");
+    KeyRing ring(std::make_shared<LockedKeys>(QMap<QString, QString>{{"google", "other"}}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ring.trouble() == "It's locked."; }));
+    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.keepChecked("sk-right-0123456789", "OpenAI", done); }), "");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ring.has("google") && ring.has("openai") && ring.trouble().isEmpty(); }));
+}
+
 TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
 {
     const PlayedVendor vendor("openai", "sk-right-0123456789");

@@ -97,3 +97,13 @@ TEST(ChatTurns, ShowWhatWasMadeBelowTheActivity)
         ChatTurns::creations({step(1, "Stage", "shop"), step(2, "Create", ""), step(3, "Stage", "two words"), step(4, "Stage", "shop")}),
         (QStringList{"shop", "sea"}));
 }
+
+TEST(ChatTurns, LeaveTheAnswerOutsideWhenAHookFollowsIt)
+{
+    const QList<LiveItem> turn{{.id = 1, .kind = LiveItem::Prompt}, {.id = 2, .kind = LiveItem::Tool, .text = "Read", .summary = "a"},
+        {.id = 3, .kind = LiveItem::Reply}, {.id = 4, .kind = LiveItem::Tool, .text = "Hook", .summary = "Done"}};
+    const QList<ChatLine> lines = ChatTurns::lines(turn, false);
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_EQ(std::get<ChatActivity>(lines[1].shown).steps.size(), 2);
+    EXPECT_EQ(lines[2].id, 3);
+}

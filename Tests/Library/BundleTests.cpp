@@ -4,6 +4,8 @@
 #include "Markdown/Markdown.h"
 #include "Screen.h"
 
+#include <QSignalSpy>
+
 TEST(BundleContents, ListsDocumentsBeforeFoldersAndOverviewsFirst)
 {
     QList<KnowledgeDocument> documents;
@@ -96,8 +98,14 @@ TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)
     ASSERT_TRUE(shows("Tone of voice"));
     screen.press("Tone of voice");
     EXPECT_TRUE(shows("Stale since 2020-01-01"));
-    screen.press("Show the contents");
+    screen.press("Search this bundle");
+    screen.window.rootObject()->setProperty("canClose", true);
+    const QSignalSpy closed(screen.window.rootObject(), SIGNAL(closed()));
+    QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(shows("Front Page"));
+    EXPECT_TRUE(closed.isEmpty());
+    QTest::keyClick(&screen.window, Qt::Key_Escape);
+    EXPECT_EQ(closed.size(), 1);
 
     Workspaces::within(sample.workspace, [&] { Knowledge::remove("voice/tone", sample.bundle, "human:Bo"); });
     reader.refresh();

@@ -142,8 +142,8 @@ TEST(Markdown, KnowsTheRolesOfParagraphs)
 
 TEST(Markdown, ReadsATextThatGrowsAsItReadsAllOfIt)
 {
-    const QStringList parts{"\n", "\n\n", "a", " b ", "**c**", "# d", "- e\n", "1. f\n", "  g", "> h\n", "```\n", "|i|j|\n", "|-|-|\n", "---\n", "===\n", "    k",
-        "[l]", "(m)", "\n[l]: /n\n", "<div>\n", "\r\n", "*"};
+    const QStringList parts{"\n", "\n\n", "a", " b ", "**c**", "# d", "- e\n", "1. f\n", "  g", "> h\n", "```\n", "|i|j|\n", "|-|-|\n",
+        "---\n", "===\n", "    k", "[l]", "(m)", "\n[l]: /n\n", "<div>\n", "\r\n", "*"};
     std::mt19937 chance(1);
     qsizetype unchanged = 0;
     for (int round = 0; round < 300; ++round) {

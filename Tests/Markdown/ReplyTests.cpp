@@ -82,7 +82,8 @@ TEST(DrawnText, DrawsEmojiOfSeveralCharactersAsOne)
             found.append(text.mid(range.start, range.length));
         return found;
     };
-    for (const char *emoji : {"1️⃣", "#⃣", "⚠️", "❤️", "☑️", "🤷🏻‍♀️", "🏳️‍🌈", "👨‍👩‍👧", "👍🏽"})
+    for (const char *emoji :
+        {"1️⃣", "#⃣", "⚠️", "❤️", "☑️", "🤷🏻‍♀️", "🏳️‍🌈", "👨‍👩‍👧", "👍🏽"})
         EXPECT_EQ(drawnAsOne("12 " + QString(emoji) + "3 a"), QStringList{emoji}) << emoji;
     EXPECT_EQ(drawnAsOne("1 #2 * © ✅ 🎉 क्‍ष"), QStringList());
 }

@@ -1,6 +1,7 @@
 #include "Asked.h"
 #include "Knowledge/KnowledgeAccess.h"
 #include "Platform/Files.h"
+#include "Providers/AddedModels.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Staff/AgentRoster.h"
@@ -50,7 +51,11 @@ TEST_F(AgentRosterTest, GivesTheChiefARealModelOnceThereIsOne)
     const Model real = *Providers::model("anthropic");
     EXPECT_EQ(ensureChief()->brain(), Local::placeholder());
     EXPECT_EQ(ensureChief(real)->brain(), real);
-    EXPECT_EQ(ensureChief(*Providers::model("openai"))->brain(), real); // that was the user's choice
+    const Model other = *Providers::model("openai");
+    EXPECT_EQ(ensureChief(other)->brain(), real); // that was the user's choice
+    AddedModels::add({.provider = other.provider, .id = other.id});
+    EXPECT_EQ(ensureChief(other)->brain()->reference(), other.reference()); // whose key was removed, and its models with it
+    AddedModels::removeAll(other.provider);
 }
 
 TEST_F(AgentRosterTest, MakesTheChiefAnewWhereItsRecordIsMissingOrDamaged)

@@ -68,6 +68,26 @@ TEST_F(ProfileViewTest, ReachesEachOfManyThreads)
     EXPECT_EQ(tabs->front(), ChatTabs::mainID());
 }
 
+TEST_F(ProfileViewTest, AsksBeforeItEndsTheWorkInAChat)
+{
+    ChatTabs *tabs = personnel.tabs();
+    screen->press("New thread");
+    tabs->shown()->send("slow");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tabs->shown()->live() && tabs->shown()->live()->isRunning(); }));
+    QTest::qWait(600);
+    const auto answer = [&](const char *button) {
+        screen->press("Close slow");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen->named("End the work in this chat?"); }));
+        screen->press(button);
+        QTest::qWait(300);
+    };
+    answer("Go On");
+    ASSERT_EQ(tabs->tabs()->rowCount(), 1);
+    EXPECT_TRUE(tabs->shown()->isAtWork());
+    answer("End It");
+    EXPECT_EQ(tabs->tabs()->rowCount(), 0);
+}
+
 TEST_F(ProfileViewTest, OpensAThreadFromItsCard)
 {
     const Agent bob =

@@ -34,7 +34,7 @@ static auto ask(const QString &doing, Call call)
     throwIfCancelled();
     const QString message = "The " KEY_KEEPER " didn't " + doing + " the keys: ";
     if (!bus || g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN))
-        throw Missing(message + "there is none on this " MACHINE ".");
+        throw Missing(message + "there is none on this " MACHINE ". Install one, such as gnome-keyring, and log in again.");
     const std::shared_ptr<char> remote(g_dbus_error_get_remote_error(error), g_free);
     g_dbus_error_strip_remote_error(error);
     if (QByteArray(remote.get()) == "org.freedesktop.Secret.Error.IsLocked")
