@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Kit
 import Pellar.Themes
 
 // One of several things that can be ticked.

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Templates as T
+import Pellar.Kit
 import Pellar.Themes
 
 // Something that is on or off. The owner keeps it: Toggle { text: "…"; checked: settings.isOn; onToggled: settings.isOn = checked }
