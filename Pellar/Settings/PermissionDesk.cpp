@@ -1,6 +1,7 @@
 #include "Settings/PermissionDesk.h"
 
 #include "Formats/PathPattern.h"
+#include "Platform/Programs/Sandbox.h"
 #include "Shared/FileDialog.h"
 
 using List = PermissionSettings::List;
@@ -14,10 +15,19 @@ void PermissionDesk::setWorkspace(const Workspace &workspace)
 
 void PermissionDesk::refresh()
 {
-    reading_ = Errand([workspace = workspace_] { return Permissions::settings(workspace); },
-        [this](std::future<PermissionSettings> read) {
+    struct Read {
+        PermissionSettings settings;
+        bool hasSandbox;
+    };
+    reading_ = Errand(
+        [workspace = workspace_] {
+            return Read{Permissions::settings(workspace), Sandbox().command("true", "/").arguments.contains("bwrap")};
+        },
+        [this](std::future<Read> read) {
             set_trouble(troubleWith([&] {
-                settings_ = read.get();
+                const auto [settings, hasSandbox] = read.get();
+                settings_ = settings;
+                set_hasSandbox(hasSandbox);
                 set_isRead(true);
                 emit settingsChanged();
             }));

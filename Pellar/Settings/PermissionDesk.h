@@ -17,6 +17,7 @@ class PermissionDesk : public QObject {
     Q_PROPERTY(Workspace workspace READ workspace WRITE setWorkspace REQUIRED)
     OBSERVED(bool, isRead) // the settings stand here; they stay when they can't be read again
     OBSERVED(QString, trouble) // why they couldn't be read the last time
+    OBSERVED(bool, hasSandbox) // for commands that run unasked; known once the settings are read
     Q_PROPERTY(QString mode READ mode NOTIFY settingsChanged)
     Q_PROPERTY(QVariantMap rules READ rules NOTIFY settingsChanged) // the user's own, by list
     Q_PROPERTY(QVariantMap builtIn READ builtIn NOTIFY settingsChanged) // the rules that come with the program, by list

@@ -43,6 +43,10 @@ Column {
             }
         }
         SettingNote { font.pixelSize: Theme.callout; text: page.modes[desk.mode].words }
+        SettingNote {
+            visible: !desk.hasSandbox
+            text: "Commands run without a sandbox here: install bubblewrap, or allow user namespaces."
+        }
         Trouble { text: modeChange.trouble; color: Theme.red }
         Outcome { id: modeChange }
         Question {
