@@ -25,6 +25,7 @@ TEST(HTTP, SendsAgainWhatIsWorthItAndSaysWhyItWaits)
         int status;
         QByteArray retryAfter;
         QStringList heard;
+        QByteArray body = "body";
     };
     const QString again = "Trying again";
     for (const Case &which : QList<Case>{
@@ -33,18 +34,19 @@ TEST(HTTP, SendsAgainWhatIsWorthItAndSaysWhyItWaits)
              {503, "0", {"Service unavailable, trying again in 0s", again}},
              {529, "tomorrow", {"Overloaded, trying again in 0s", again}},
              {504, "1.5", {"Timed out, trying again in 0s", again}},
+             {429, "", {"Too many requests, trying again in 1s", again}, R"({"error":{"details":[{"retryDelay": "0.4s"}]}})"},
              {501, "1", {}},
              {404, "1", {}},
          }) {
         const LocalServer server([&](const auto &request, auto &client) {
-            client.reply(request.number == 0 ? which.status : 200, "body", {{"Retry-After", which.retryAfter}});
+            client.reply(request.number == 0 ? which.status : 200, which.body, {{"Retry-After", which.retryAfter}});
         });
         QStringList heard;
         const HTTPReply reply = awaited([&] {
             return HTTP::send({.url = server.url()}, HTTP::session(), {20ms}, {}, [&](const QString &sentence) { heard.append(sentence); });
         });
         EXPECT_EQ(heard, which.heard);
-        EXPECT_EQ(reply, (HTTPReply{which.heard.isEmpty() ? which.status : 200, "body"}));
+        EXPECT_EQ(reply, (HTTPReply{which.heard.isEmpty() ? which.status : 200, which.body}));
     }
 }
 

@@ -146,9 +146,8 @@ QString SecondOpinion::ask(const Material &material, const Model &model, const Q
     const Provider *provider = Providers::named(model.provider);
     if (!provider)
         throw Failure("There's no provider called " + model.provider + '.');
-    const ProviderReply reply =
-        provider->conversation(apiKey, model, {}, instructions)->send(material.text, material.pictures, [](const ProviderUpdate &) {});
-    AgentLoop::noteUsage(reply.usage, "opinion", model, context);
+    const ProviderReply reply = AgentLoop::ask(
+        material.text, material.pictures, *provider->conversation(apiKey, model, {}, instructions), "opinion", model, context);
     if (!reply.http.isSuccess() || reply.text.isEmpty())
         throw Failure(model.name + " didn't answer " + reply.whyFailed());
     return reply.text;

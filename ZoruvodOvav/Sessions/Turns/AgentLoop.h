@@ -26,8 +26,9 @@ struct Outcome {
 // send fails with. `onEvent` may be called on any thread, several at once.
 Outcome run(const Turn &turn, ProviderConversation &conversation, const ToolContext &context, const OnEvent &onEvent);
 
-// Adds what a model was paid for to the session's usage log, if it has one.
-void noteUsage(const Usage &usage, const QString &kind, const Model &model, const ToolContext &context);
+// Asks a model one thing, without its tools being run. What that cost is noted however it ends.
+ProviderReply ask(const QString &prompt, const QList<Attachment> &attachments, ProviderConversation &conversation, const QString &kind,
+    const Model &model, const ToolContext &context);
 
 // One result for each call of a reply, in the calls' order, whatever happens. Look-ups that stand next to each other run together; once
 // more than half of them are back, the others are given up on after the time of `straggle`, unless one of them had to ask the user.

@@ -139,8 +139,7 @@ ProviderReply Session::summarize(const QString &request)
 {
     const std::shared_ptr<ProviderConversation> conversation = state().conversation;
     const Rewinding pass(*conversation);
-    const ProviderReply reply = conversation->send(request, [](const ProviderUpdate &) {});
-    AgentLoop::noteUsage(reply.usage, "summary", model, context_);
+    const ProviderReply reply = AgentLoop::ask(request, {}, *conversation, "summary", model, context_);
     if (!reply.http.isSuccess())
         throw Failure("The model didn't return a summary " + reply.whyFailed());
     if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
