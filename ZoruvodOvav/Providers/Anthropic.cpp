@@ -115,13 +115,13 @@ void StreamedMessage::finish(qint64 index)
     finished_.insert(index);
 }
 
-// Takes off what would have every later request refused: a search without its result, and thinking at the end. A message that was paused goes
-// on with its search in the next request.
+// Takes off what would have every later request refused: a search without its result, and thinking at the end. A message that was paused
+// goes on with its search in the next request.
 static void tidy(Json &content, bool goesOn)
 {
     const auto hasResult = [&](const Json &search) {
-        return std::ranges::any_of(
-            content, [&](const Json &block) { return isOf(block, "web_search_tool_result") && text(block, "tool_use_id") == text(search, "id"); });
+        return std::ranges::any_of(content,
+            [&](const Json &block) { return isOf(block, "web_search_tool_result") && text(block, "tool_use_id") == text(search, "id"); });
     };
     const auto isThinking = [](const Json &block) { return isOf(block, "thinking") || isOf(block, "redacted_thinking"); };
     Json kept = Json::array();
@@ -277,6 +277,18 @@ static std::optional<TranscriptEntry> shown(const Json &message)
     return TranscriptEntry{Role::User, lines.join('\n')};
 }
 
+// From each mark the vendor looks for 20 blocks backwards for what its cache holds. After many calls at once that isn't far enough, and the
+// whole chat would be paid for as new. So the end of the request before is marked too.
+static QByteArray marked(const QByteArray &message)
+{
+    Json marked = JsonText::read(message).value_or(Json());
+    Json &content = marked["content"];
+    if (content.is_string())
+        content = Json::array({Json{{"type", "text"}, {"text", content}}});
+    content.back()["cache_control"] = {{"type", "ephemeral"}};
+    return JsonText::compact(marked);
+}
+
 // All of a request but its messages.
 static Json settings(const Model &model, const QList<ToolDefinition> &tools, const QString &instructions)
 {
@@ -319,13 +331,20 @@ private:
     QString path() const override { return "/v1/messages"; }
     std::unique_ptr<StreamedAnswer> begin() const override { return std::make_unique<StreamedMessage>(); }
     Json message(const QString &prompt, const QList<Attachment> &attachments) const override { return promptMessage(prompt, attachments); }
-    QList<Json> messages(const QList<ToolResult> &results) const override
+    QList<Json> messages(const QList<ToolResult> &results) override
     {
+        isLongRound_ = results.size() > 8;
         Json content = Json::array();
         for (const ToolResult &result : results)
             content.push_back(resultBlock(result));
         return {Json{{"role", "user"}, {"content", content}}};
     }
+    QByteArray asSent(const QByteArray &message, bool endedLast) const override
+    {
+        return endedLast && isLongRound_ ? marked(message) : message;
+    }
+
+    bool isLongRound_ = false;
 };
 }
 

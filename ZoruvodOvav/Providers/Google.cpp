@@ -249,7 +249,7 @@ private:
     QString path() const override { return path_; }
     std::unique_ptr<StreamedAnswer> begin() const override { return std::make_unique<StreamedReply>(); }
     Json message(const QString &prompt, const QList<Attachment> &attachments) const override { return promptEntry(prompt, attachments); }
-    QList<Json> messages(const QList<ToolResult> &results) const override
+    QList<Json> messages(const QList<ToolResult> &results) override
     {
         const Json turn = last([](const Json &entry) { return text(entry, "role") == "model"; });
         Json parts = Json::array();

@@ -58,7 +58,7 @@ struct VendorConversation::Sending {
     Usage usage() const { return streamed ? before + streamed->usage() : before; }
 };
 
-HTTPReply VendorConversation::request(Sending &sending) const
+HTTPReply VendorConversation::request(Sending &sending)
 {
     const OnUpdate &onUpdate = sending.onUpdate;
     const auto restart = [&] {
@@ -69,9 +69,10 @@ HTTPReply VendorConversation::request(Sending &sending) const
     onUpdate({ProviderUpdate::Begins{}});
     HTTPReply reply = HTTP::postJSONEvents(
         Vendors::address(vendor_, path()), Vendors::keyHeaders(vendor_, apiKey_),
-        written(settings_, "}", [this](const QByteArray &message) { return isLeftOut(message); }), HTTP::session(), HTTP::retryPauses,
-        [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart,
+        written(settings_, "}", [this](const QByteArray &message, qsizetype at) { return asSent(message, at + 1 == sent_); }),
+        HTTP::session(), HTTP::retryPauses, [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart,
         [&](const Json &event) { return sending.streamed->add(event, onUpdate); });
+    sent_ = historyCount();
     if (!reply.isSuccess() && !apiKey_.isEmpty())
         reply.body.replace(apiKey_.toUtf8(), "…"); // some vendors repeat the key that they refuse
     return reply;

@@ -42,8 +42,10 @@ protected:
     virtual QString path() const = 0;
     virtual std::unique_ptr<StreamedAnswer> begin() const = 0;
     virtual Json message(const QString &prompt, const QList<Attachment> &attachments) const = 0;
-    virtual QList<Json> messages(const QList<ToolResult> &results) const = 0;
-    virtual bool isLeftOut(const QByteArray & /* message */) const { return false; }
+    virtual QList<Json> messages(const QList<ToolResult> &results) = 0;
+    // How a message of the history goes along with a request; nothing when it doesn't. `endedLast`: it was the last one of the request
+    // before.
+    virtual QByteArray asSent(const QByteArray &message, bool /* endedLast */) const { return message; }
     // Whether the vendor can be asked again now that something was changed that it had refused.
     virtual bool yield(const HTTPReply &refusal);
 
@@ -52,9 +54,10 @@ protected:
 private:
     struct Sending;
     ProviderReply answer(bool isToResults, const OnUpdate &onUpdate);
-    HTTPReply request(Sending &sending) const;
+    HTTPReply request(Sending &sending);
     bool leaveOldFiles();
 
     const QString vendor_, apiKey_;
     int cutOffs_ = 0; // answers in a row
+    qsizetype sent_ = 0; // messages, with the request before
 };
