@@ -37,8 +37,7 @@ DrawnText::DrawnText(const StyledText &styled, int size, const Theme &theme)
         append(styled.text.mid(run.start, run.length), format(run.style, size, theme));
 }
 
-// Emoji of several characters, or with one that asks for a picture. Character by character, the text's own font would be taken for what it
-// has of them.
+// Emoji of several characters, or with one that asks for a picture. The text's own font would be taken for what it has of them.
 static QList<TextRange> emojiIn(const QString &text)
 {
     static constexpr char16_t marks[]{0xfe0f, 0x200d, 0x20e3, 0xd83c}; // the last begins the colours of skin, among others
@@ -60,6 +59,7 @@ void DrawnText::append(const QString &words, const QTextCharFormat &format)
     add({text.size(), words.size()}, format);
     QTextCharFormat picture;
     picture.setFontFamilies({"Noto Color Emoji"});
+    picture.setFontStyleStrategy(QFont::NoFontMerging); // or another font would have a part of it
     for (const TextRange &emoji : emojiIn(words))
         add({text.size() + emoji.start, emoji.length}, picture);
     text.append(words);

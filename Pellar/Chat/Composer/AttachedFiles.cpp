@@ -65,7 +65,7 @@ void AttachedFiles::choose(QQuickItem *view)
     QFileDialog *const dialog = FileDialog::over(view, this, "Images and PDFs can be attached.");
     dialog->setFileMode(QFileDialog::ExistingFiles);
     dialog->setLabelText(QFileDialog::Accept, "Attach");
-    dialog->setNameFilter("Images and PDFs (*.png *.jpg *.jpeg *.gif *.webp *.pdf)");
+    dialog->setNameFilter("Images and PDFs (*.png *.jpg *.jpeg *.gif *.webp *.heic *.heif *.tif *.tiff *.bmp *.pdf)");
     connect(
         dialog, &QFileDialog::filesSelected, this, [this](const QStringList &files) { take([files] { return Dragged::ready(files); }); });
     dialog->open();

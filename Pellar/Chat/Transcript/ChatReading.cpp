@@ -60,7 +60,10 @@ QString ChatReading::beginning(const QString &message)
         end = message.indexOf('\n', line == 0 ? 0 : end + 1);
     if (end < 0 && message.size() <= longest)
         return message;
-    end = end < 0 ? longest : std::min(end, longest);
+    if (end < 0 || end > longest) {
+        const qsizetype line = message.lastIndexOf('\n', longest);
+        end = line > longest / 2 ? line : longest;
+    }
     return message.left(message[end].isLowSurrogate() ? end - 1 : end);
 }
 

@@ -140,7 +140,8 @@ Item {
 
                 ProfileTab {
                     id: profile
-                    width: Math.min(implicitWidth, Math.max(strip.room - (main.visible ? main.implicitWidth : 0), strip.each)) // both have room
+                    // The main chat has room beside it, and threads have most of it.
+                    width: Math.min(implicitWidth, Math.max(strip.count > 0 ? strip.room / 3 : strip.room - (main.visible ? main.implicitWidth : 0), strip.each))
                     symbol: strip.symbol
                     text: strip.title
                     isChosen: strip.front === ""

@@ -1,0 +1,30 @@
+#include "Chat/Chats.h"
+#include "Manager/ManagerRead.h"
+#include "Sessions/Saved/ActivityLog.h"
+
+class ManagerReadTest : public Chats {
+protected:
+    ManagerRead read()
+    {
+        return within([] { return ManagerRead::read(QDateTime::currentDateTimeUtc()); });
+    }
+};
+
+TEST_F(ManagerReadTest, KnowsWhatRunsAndWhatIsGone)
+{
+    const std::shared_ptr<Session> run = begin(); // as a routine's, which no window shows
+    std::atomic<bool> hasBegun = false;
+    const Task turn([&] { within([&] { run->send("slow", {}, {}, [&](const AgentEvent &) { hasBegun = true; }); }); });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return hasBegun.load(); }, 20000));
+    within([&] {
+        for (const QString &chat : {run->id, QString("gone")})
+            SessionStore().log().add("tool", chat, {{"tool", "Write"}, {"succeeded", true}, {"input", "notes.md"}});
+    });
+    const ManagerRead now = read();
+    EXPECT_EQ(now.inTurn, QSet<QString>{"session/" + run->id});
+    ASSERT_EQ(now.steps.size(), 2);
+    QStringList sessions;
+    for (const ToolStep &step : now.steps)
+        sessions.append(step.session.value_or("none"));
+    EXPECT_EQ(QSet<QString>(sessions.begin(), sessions.end()), (QSet<QString>{run->id, "none"}));
+}
