@@ -6,6 +6,12 @@
 
 using List = PermissionSettings::List;
 
+PermissionDesk::PermissionDesk(QObject *parent) : QObject(parent)
+{
+    trying_ = Errand([] { return Sandbox().command("true", "/").arguments.contains("bwrap"); },
+        [this](std::future<bool> hasSandbox) { troubleWith([&] { set_lacksSandbox(!hasSandbox.get()); }); });
+}
+
 void PermissionDesk::setWorkspace(const Workspace &workspace)
 {
     workspace_ = workspace;
@@ -15,19 +21,10 @@ void PermissionDesk::setWorkspace(const Workspace &workspace)
 
 void PermissionDesk::refresh()
 {
-    struct Read {
-        PermissionSettings settings;
-        bool hasSandbox;
-    };
-    reading_ = Errand(
-        [workspace = workspace_] {
-            return Read{Permissions::settings(workspace), Sandbox().command("true", "/").arguments.contains("bwrap")};
-        },
-        [this](std::future<Read> read) {
+    reading_ = Errand([workspace = workspace_] { return Permissions::settings(workspace); },
+        [this](std::future<PermissionSettings> read) {
             set_trouble(troubleWith([&] {
-                const auto [settings, hasSandbox] = read.get();
-                settings_ = settings;
-                set_hasSandbox(hasSandbox);
+                settings_ = read.get();
                 set_isRead(true);
                 emit settingsChanged();
             }));

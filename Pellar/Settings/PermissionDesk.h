@@ -17,7 +17,7 @@ class PermissionDesk : public QObject {
     Q_PROPERTY(Workspace workspace READ workspace WRITE setWorkspace REQUIRED)
     OBSERVED(bool, isRead) // the settings stand here; they stay when they can't be read again
     OBSERVED(QString, trouble) // why they couldn't be read the last time
-    OBSERVED(bool, hasSandbox) // for commands that run unasked; known once the settings are read
+    OBSERVED(bool, lacksSandbox) // none can be made here for the commands that run unasked
     Q_PROPERTY(QString mode READ mode NOTIFY settingsChanged)
     Q_PROPERTY(QVariantMap rules READ rules NOTIFY settingsChanged) // the user's own, by list
     Q_PROPERTY(QVariantMap builtIn READ builtIn NOTIFY settingsChanged) // the rules that come with the program, by list
@@ -25,7 +25,7 @@ class PermissionDesk : public QObject {
     Q_PROPERTY(QString ownFolder READ ownFolder NOTIFY settingsChanged)
 
 public:
-    explicit PermissionDesk(QObject *parent = nullptr) : QObject(parent) { }
+    explicit PermissionDesk(QObject *parent = nullptr);
 
     const Workspace &workspace() const { return workspace_; }
     void setWorkspace(const Workspace &workspace);
@@ -55,6 +55,7 @@ private:
 
     Workspace workspace_;
     PermissionSettings settings_;
+    Errand trying_; // whether a sandbox can be made
     Errand reading_; // the latest; earlier ones are let go
     Errands errands_;
 };

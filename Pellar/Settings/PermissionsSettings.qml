@@ -44,7 +44,7 @@ Column {
         }
         SettingNote { font.pixelSize: Theme.callout; text: page.modes[desk.mode].words }
         SettingNote {
-            visible: !desk.hasSandbox
+            visible: desk.lacksSandbox
             text: "Commands run without a sandbox here: install bubblewrap, or allow user namespaces."
         }
         Trouble { text: modeChange.trouble; color: Theme.red }

@@ -309,6 +309,9 @@ TEST_F(PermissionsFile, JudgesWhatACommandWouldRunReadAndChange)
         {"for file in ~/taxes/*; do cat $file; done", IsRefused},
         {"grep -r salary ~/taxes", IsRefused},
         {"grep --file=../taxes/2026.md a", IsRefused},
+        {"rg salary ~", IsAsked},
+        {"cd ~; grep -r salary", IsAsked},
+        {"rg salary", Runs},
         {"cat taxes.md *", Runs},
         {"grep 'taxes/*' a.md", Runs},
         // Files that may never be changed.

@@ -5,14 +5,22 @@
 #include "Permissions/PlainCommand.h"
 
 #include <QDir>
+#include <QSet>
 #include <algorithm>
 
 static constexpr qsizetype mostFolders = 20;
 
+// What looks for a text in all that a folder holds.
+static const QSet<QString> searches{"ack", "ag", "egrep", "fgrep", "grep", "rg"};
+
+static qsizetype operandsIn(const QList<ShellWord> &words)
+{
+    return std::ranges::count_if(words, [](const ShellWord &word) { return !word.text.startsWith('-'); });
+}
+
 static bool onlyReads(const QString &program, const QList<ShellWord> &words)
 {
-    const qsizetype operands = std::ranges::count_if(words, [](const ShellWord &word) { return !word.text.startsWith('-'); });
-    return FileCommands::isOne(program) && !FileCommands::changes(program, operands) &&
+    return FileCommands::isOne(program) && !FileCommands::changes(program, operandsIn(words)) &&
         std::ranges::all_of(words, [&](const ShellWord &word) { return FileCommands::mayHave(program, word); });
 }
 
@@ -27,10 +35,14 @@ QList<NamedFile> namedFiles(const QList<ShellCommand> &commands, const QString &
         const QString program = all.isEmpty() ? QString() : all[0].text;
         const QList<ShellWord> words = all.mid(1);
         const bool moves = program == "cd" || program == "pushd", mayChange = !moves && !onlyReads(program, words);
+        // `grep` does so with options that a plain one mustn't have.
+        const bool isSearch = mayChange && searches.contains(program);
         for (const QString &from : QStringList(folders)) {
             const auto add = [&](const QString &name, bool isPattern, bool mayBeChanged) {
-                files.append({PathPattern::resolved(name, from), isPattern, program, mayBeChanged});
+                files.append({PathPattern::resolved(name, from), isPattern, program, mayBeChanged, isSearch});
             };
+            if (isSearch && operandsIn(words) < 2) // where it looks when it is given no place
+                add(".", false, false);
             for (const QString &name : plain.files)
                 add(name, false, command.writesToFile);
             for (const ShellWord &word : words) {

@@ -8,6 +8,7 @@ struct NamedFile {
     bool isPattern = false; // it has signs that stand for names of files
     QString program{};
     bool mayBeChanged = false; // the command may change files, and not only read them
+    bool isSearched = false; // with all that it holds
 };
 
 // What the commands of a line name, wherever a "cd" on the way may have led them: it may have failed, so each folder counts. `folder` is
