@@ -285,15 +285,19 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
             return now && now->property("text") == name && now->property("visualFocus").toBool();
         });
     };
+    const auto enter = [&] {
+        QTest::qWait(60); // no finger is faster
+        QTest::keyClick(&screen.window, Qt::Key_Return);
+    };
     screen.named("Two")->forceActiveFocus(Qt::TabFocusReason);
-    QTest::keyClick(&screen.window, Qt::Key_Return);
+    enter();
     EXPECT_TRUE(isAt("Back"));
     QTest::keyClick(&screen.window, Qt::Key_Tab);
-    QTest::keyClick(&screen.window, Qt::Key_Return);
+    enter();
     EXPECT_TRUE(isAt("Remove")); // after the button that is hidden
-    QTest::keyClick(&screen.window, Qt::Key_Return);
+    enter();
     EXPECT_TRUE(isAt("Back"));
-    QTest::keyClick(&screen.window, Qt::Key_Return);
+    enter();
     EXPECT_TRUE(isAt("Two"));
 
     screen.named("Elsewhere")->forceActiveFocus(Qt::TabFocusReason);

@@ -112,7 +112,7 @@ TEST_F(Sessions, WithTheHostedModelStayWithTheirAccountUnlessTheyAreMainChats)
     const QStringList said = shown(*open());
     CloudRouting::clear(AddedModels::file());
     within([&] { Agents::setChiefOfStaff(true, bea); });
-    const Agent chief = within([] { return Agents::discover().agents.first(); });
+    const Agent chief = within([] { return *Agents::named("bea", Agents::folder()); });
     ASSERT_TRUE(within([&] { return chief.thinksWith()->isPlaceholder(); }));
     const std::shared_ptr<Session> waiting = within([&] { return MainChats::open(chief, key, {}); });
     EXPECT_EQ(shown(*waiting), said);
