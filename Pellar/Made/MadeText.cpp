@@ -22,7 +22,7 @@ QString MadeText::when(const QDateTime &at, const QDateTime &now)
 static QString stateOf(const QVariant &site)
 {
     const Site known = site.value<Site>();
-    return !known.isRunning() && !known.isStarting && !known.trouble.isEmpty() ? "Failed" : known.shortAddress();
+    return !known.isRunning() && !known.isStarting && !known.trouble.isEmpty() ? "Failed" : known.place();
 }
 
 QString MadeText::ofTile(const Artifact &artifact, const QVariant &site, const QDateTime &now)
@@ -67,8 +67,8 @@ QVariantList MadeText::facts(const Artifact &artifact, const QVariant &site, boo
     add("Project", artifact.project);
     add("Part of", artifact.partOf);
     if (site.isValid()) {
-        const QString address = site.value<Site>().address();
-        add("Running", address.isEmpty() ? "Not running" : address);
+        const std::optional<Service> service = site.value<Site>().service;
+        add("Running", !service ? "Not running" : service->onNetwork ? service->address + " · on the network" : Sites::address(*service));
     }
     if (!artifact.file.isEmpty())
         add("File", artifact.fileName());

@@ -11,8 +11,7 @@
 
 QString Sites::address(const Service &service)
 {
-    const int port = QUrl(service.address).port();
-    return port < 0 ? QString() : QString("http://localhost:%1/").arg(port);
+    return Services::local(service).toString();
 }
 
 QString Site::address() const
@@ -20,9 +19,15 @@ QString Site::address() const
     return service ? Sites::address(*service) : QString();
 }
 
-QString Site::shortAddress() const
+QString Sites::place(const Service &service)
 {
-    return address().section('/', 2, 2);
+    const auto shortened = [](const QString &address) { return address.section('/', 2, 2); };
+    return service.onNetwork ? shortened(service.address) + " · on the network" : shortened(address(service));
+}
+
+QString Site::place() const
+{
+    return service ? Sites::place(*service) : QString();
 }
 
 static QString kindOf(const Blueprint &blueprint)

@@ -21,11 +21,11 @@ struct Site {
     FIELD(QString, trouble) // why it couldn't be started last
     Q_PROPERTY(bool isRunning READ isRunning)
     Q_PROPERTY(QString address READ address)
-    Q_PROPERTY(QString shortAddress READ shortAddress)
+    Q_PROPERTY(QString place READ place)
 public:
     bool isRunning() const { return service.has_value(); }
     QString address() const; // "http://localhost:8520/", or empty
-    QString shortAddress() const; // "localhost:8520", or empty
+    QString place() const; // for people: "localhost:8520", "192.168.1.5:8420 · on the network", or empty
     bool operator==(const Site &) const = default;
 };
 
@@ -62,7 +62,9 @@ public:
     Q_INVOKABLE void stopOther(const Service &service);
     // Opens it in the user's browser, and starts it first where it doesn't run.
     Q_INVOKABLE void browse(const QString &id);
-    Q_INVOKABLE static QString address(const Service &service); // in the form of a site's
+    // Both in the form of a site's.
+    Q_INVOKABLE static QString address(const Service &service);
+    Q_INVOKABLE static QString place(const Service &service);
 
     // Those of the current workspace. Reads files: never on the main thread.
     static QList<Site> gather();

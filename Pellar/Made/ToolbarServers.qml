@@ -49,7 +49,7 @@ Item {
                         required property var row
                         title: row.creation.title
                         detail: row.kind + (row.project === "" ? "" : " · " + row.project) + " · "
-                            + (row.isStarting ? row.isProgram ? "Building and starting…" : "Starting…" : row.isRunning ? row.shortAddress : "Not running")
+                            + (row.isStarting ? row.isProgram ? "Building and starting…" : "Starting…" : row.isRunning ? row.place : "Not running")
                         isRunning: row.isRunning
                         isStarting: row.isStarting
                         trouble: row.trouble
@@ -73,7 +73,7 @@ Item {
                         required property var row
                         readonly property string address: panel.sites.address(row)
                         title: row.summary
-                        detail: address === "" ? row.address : address.split("/")[2]
+                        detail: panel.sites.place(row)
                         isRunning: true
                         isOther: true
                         onStop: panel.sites.stopOther(row)

@@ -33,13 +33,18 @@ protected:
 
     // The same server's program, listening at an address.
     struct Listening {
-        const int port = Program::freePort(41000 + QCoreApplication::applicationPid() % 5000, {}).value();
+        const int port = [] {
+            int port = 41000 + QCoreApplication::applicationPid() % 5000;
+            while (!Program::isFree(port))
+                ++port;
+            return port;
+        }();
         JSONRPCProcess program;
 
         MCPServerSettings reached(const QStringList &words, const QString &folder)
         {
             program.start(words.join(' '), {{"PORT", QString::number(port)}}, folder);
-            while (Program::freePort(port, {}) == port)
+            while (Program::isFree(port))
                 sleepFor(50ms);
             return {.name = "far", .url = QUrl("http://127.0.0.1:" + QString::number(port) + "/mcp")};
         }

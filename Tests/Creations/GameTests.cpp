@@ -25,6 +25,7 @@ TEST_F(GameOf, IsPlayedAndSentBackWithWhatStopsIt)
     EXPECT_EQ(changed("state.stars.push", "state.stones.push"),
         "The game stopped with an error while it was played: Cannot read properties of undefined (reading 'push')|The page logged errors:\n"
         "  Cannot read properties of undefined (reading 'push') (main.js:27)");
+    EXPECT_TRUE(changed("${state.score} caught · ", "${palette} caught · ").contains("palette is not defined")); // though nobody looks
     EXPECT_EQ(changed("input.pressed('start')", "input.pressed('begin')"),
         "Pressing start on the “title” screen didn't start the game: state.screen was still “title”. The action “start” has to begin it.");
     EXPECT_TRUE(changed("createGame(", "({}, ").startsWith("The page has no game to play: "));

@@ -67,8 +67,41 @@ TEST(Services, ShowAFolderOnceAndNoLongerThanItIsThere)
     Files::makeFolder(site);
     const Service first = Services::preview(site, "site", "The site", false);
     EXPECT_EQ(Services::preview(site, "again", "Again", false), first);
-    EXPECT_TRUE(Services::preview(site, "site", "The site", true).onNetwork);
+    const Service open = Services::preview(site, "site", "The site", true);
+    EXPECT_TRUE(open.onNetwork);
+    const Creation creation{.handle = "site", .title = "The site", .folder = folder.path()};
+    EXPECT_EQ(Services::pageOf(site + '/', creation), Services::local(first)); // a check shuts nobody out
+    EXPECT_EQ(Services::all(), QList{open});
     EXPECT_EQ(names(), QStringList{"site"});
     RunningWork::end(folder.path());
     EXPECT_TRUE(Services::all().isEmpty());
+}
+
+// Browsers keep what was saved in a site by its address.
+TEST(Services, KeepTheirAddresses)
+{
+    Services::stopAll();
+    const QTemporaryDir folder;
+    const auto show = [&](const QString &name) {
+        Files::makeFolder(folder.filePath(name));
+        return Services::local(Services::preview(folder.filePath(name), name, name, false));
+    };
+    const QUrl shop = show("shop"), garden = show("garden");
+    Services::stopAll();
+    EXPECT_EQ(show("garden"), garden);
+    const QUrl lake = show("lake"); // shop's place is free, but not for others
+    EXPECT_EQ(show("shop"), shop);
+    EXPECT_NE(lake, shop);
+    Services::stopAll();
+
+    const auto run = [&](const QString &name) {
+        return Services::local(Services::program(server, folder.filePath(name), name, name, 20s));
+    };
+    const QUrl diary = run("shop");
+    Services::stopAll();
+    while (!Program::isFree(diary.port()))
+        sleepFor(50ms);
+    EXPECT_NE(run("garden"), diary);
+    EXPECT_EQ(run("shop"), diary);
+    Services::stopAll();
 }

@@ -28,7 +28,7 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     EXPECT_TRUE(site("").isStarting);
     ASSERT_TRUE(QTest::qWaitFor([&] { return site("").isRunning(); }));
     EXPECT_TRUE(site("").address().startsWith("http://localhost:"));
-    EXPECT_EQ(site("").address(), "http://" + site("").shortAddress() + '/');
+    EXPECT_EQ(site("").address(), "http://" + site("").place() + '/');
     EXPECT_FALSE(site("The Sea").isRunning()); // though its name is the same
     EXPECT_EQ(sites->others().size(), others);
 
@@ -43,6 +43,12 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     sites->noteRunning();
     EXPECT_TRUE(site("The Sea").isRunning());
     EXPECT_EQ(site("The Sea").trouble, "");
+    awaited([&] {
+        return Workspaces::within(place, [&] { return Services::preview(creation, Blueprints::named(creation.blueprint).value(), true); });
+    });
+    sites->noteRunning();
+    EXPECT_TRUE(site("The Sea").place().endsWith(" · on the network"));
+    EXPECT_TRUE(site("The Sea").address().startsWith("http://localhost:"));
     sites->stop(theirs);
     EXPECT_EQ(site("The Sea").trouble, "");
     EXPECT_TRUE(site("").isRunning());

@@ -88,14 +88,17 @@ TEST(Program, FailsToStartInAMissingFolder)
     EXPECT_FALSE(program.state().processID);
 }
 
-TEST(Program, FindsAFreePort)
+TEST(Program, KnowsAFreePort)
 {
-    QTcpServer other;
-    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
-    const int taken = other.serverPort();
-    const std::optional<int> free = Program::freePort(taken, {taken + 1});
-    ASSERT_TRUE(free);
-    EXPECT_GT(*free, taken + 1);
+    for (const auto address : {QHostAddress::LocalHost, QHostAddress::LocalHostIPv6}) {
+        QTcpServer other;
+        if (!other.listen(address))
+            continue; // a computer may have no IPv6
+        const int port = other.serverPort();
+        EXPECT_FALSE(Program::isFree(port));
+        other.close();
+        EXPECT_TRUE(Program::isFree(port));
+    }
 }
 
 TEST(Program, PicksOutTheErrorsOfABuild)

@@ -60,8 +60,35 @@ TEST_F(StaticFileServerTest, AnswersWithFilesOfItsFolderAlone)
          })
         EXPECT_EQ(QString(answer(which.request)),
             QString("HTTP/1.1 " + which.status + "\r\nContent-Type: " + which.type + "\r\nContent-Length: " +
-                QByteArray::number(which.body.size()) + "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" + which.body));
-    EXPECT_TRUE(answer("HEAD / HTTP/1.1").endsWith("Content-Length: 4\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n"));
+                QByteArray::number(which.body.size()) + (which.status == "200 OK" ? "\r\nAccept-Ranges: bytes" : "") +
+                "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n" + which.body));
+    EXPECT_TRUE(answer("HEAD / HTTP/1.1")
+                    .endsWith("Content-Length: 4\r\nAccept-Ranges: bytes\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n"));
+}
+
+TEST_F(StaticFileServerTest, GivesTheOnePartOfAFileThatIsAskedFor)
+{
+    Files::write(root + "/film.mp4", "0123456789");
+    StaticFileServer server(root, false);
+    const QUrl address(QString("http://127.0.0.1:%1/film.mp4").arg(server.start(18470)));
+    const std::tuple<const char *, int, const char *, const char *> cases[] = {
+        {"bytes=2-4", 206, "234", "bytes 2-4/10"},
+        {"bytes=7-", 206, "789", "bytes 7-9/10"},
+        {"bytes=-2", 206, "89", "bytes 8-9/10"},
+        {"bytes=-20", 206, "0123456789", "bytes 0-9/10"},
+        {"bytes=8-99", 206, "89", "bytes 8-9/10"},
+        {"bytes=10-", 200, "0123456789", ""},
+        {"bytes=4-2", 200, "0123456789", ""},
+        {"bytes=0-1,3-4", 200, "0123456789", ""},
+        {"bytes=99999999999999999999-", 200, "0123456789", ""},
+        {"bytes=-", 200, "0123456789", ""},
+    };
+    for (const auto &[range, status, body, place] : cases) {
+        const HTTPResponse answer = HTTPSession().send({.url = address, .headers = {{"Range", range}}});
+        EXPECT_EQ(answer.status, status) << range;
+        EXPECT_EQ(answer.text(), body) << range;
+        EXPECT_EQ(answer.header("Content-Range"), place) << range;
+    }
 }
 
 TEST_F(StaticFileServerTest, SendsAFilmWholeWhileOthersAreAnswered)

@@ -18,11 +18,6 @@ static void openAddress(const QUrl &address)
         throw Failure("Couldn't open it.");
 }
 
-static void openInBrowser(const Service &service)
-{
-    openAddress(QUrl("http://localhost:" + QString::number(QUrl(service.address).port(80)) + '/'));
-}
-
 // The file that "open NOTES.pdf" names; nothing for any other command.
 static std::optional<QString> namedFile(const QString &command)
 {
@@ -45,7 +40,7 @@ std::optional<Service> Creations::open(const Creation &creation, bool onNetwork)
     if (!blueprint.run.isEmpty() || !blueprint.serve.isEmpty()) {
         const Service service =
             blueprint.run.isEmpty() ? Services::preview(creation, blueprint, onNetwork) : Services::program(creation, blueprint);
-        openInBrowser(service);
+        openAddress(Services::local(service));
         return service;
     }
     if (blueprint.open.isEmpty())

@@ -1,5 +1,6 @@
 #include "Creations/Services.h"
 
+#include "Creations/SitePorts.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Descriptor.h"
 #include "Platform/Files.h"
@@ -34,16 +35,13 @@ struct Running {
 // A port that nobody else is given while its program starts, not by another run of ours either.
 class PromisedPort {
 public:
-    explicit PromisedPort(bool mayBeClosing)
+    PromisedPort(const QString &folder, bool mayBeClosing)
     {
-        QSet<int> taken;
-        while (const std::optional<int> port = Program::freePort(8520, taken, mayBeClosing)) {
-            if (claim(*port)) {
-                number = *port;
+        for (const int port : SitePorts::choices(folder, 8520, 100))
+            if (Program::isFree(port, mayBeClosing) && claim(port)) {
+                number = port;
                 return;
             }
-            taken.insert(*port);
-        }
         throw Failure("There's no free port for it to listen on.");
     }
 
@@ -157,7 +155,7 @@ static Service startProgram(const QString &command, const QString &folder, const
 {
     if (stopIn(folder) > 0)
         sleepFor(600ms);
-    const PromisedPort port(mayBeClosing);
+    const PromisedPort port(folder, mayBeClosing);
     const QString number = QString::number(port.number), address = "http://localhost:" + number + '/';
     Program program;
     program.start(command, folder, {{"PORT", number}, {"HOST", "127.0.0.1"}});
@@ -166,7 +164,7 @@ static Service startProgram(const QString &command, const QString &folder, const
         if (isOnNetwork(port.number))
             throw Failure(name + " was stopped: It can be reached from the network. It has to listen on the address in HOST.");
     } catch (const Failure &) {
-        const bool isClosing = Program::freePort(port.number, {}, false) != port.number;
+        const bool isClosing = !Program::isFree(port.number, false);
         if (mayBeClosing && program.state().ended && isClosing) // which may be why
             return startProgram(command, folder, name, title, timeout, false);
         program.stop();
@@ -181,6 +179,7 @@ static Service startProgram(const QString &command, const QString &folder, const
         .address = address,
         .started = QDateTime::currentDateTime(),
         .folder = folder};
+    SitePorts::note(port.number, folder);
     add({.service = service, .program = program});
     return service;
 }
@@ -191,31 +190,41 @@ Service Services::program(
     return startsIn(folder).run([&] { return startProgram(command, folder, name, title, timeout); });
 }
 
-// Other devices find this computer by its name in ".local", where that is looked after.
+// Other devices find this computer by its name in ".local", where that is looked after, or by its address in the network.
 static QString networkName()
 {
     const QString name = QSysInfo::machineHostName(), local = name + ".local";
-    return name.contains('.') || QHostInfo::fromName(local).addresses().isEmpty() ? name : local;
+    if (name.contains('.') || !QHostInfo::fromName(local).addresses().isEmpty())
+        return name.contains('.') ? name : local;
+    for (const QNetworkInterface &network : QNetworkInterface::allInterfaces())
+        for (const QNetworkAddressEntry &entry : network.addressEntries())
+            if (const QHostAddress address = entry.ip(); network.flags().testFlag(QNetworkInterface::IsRunning) &&
+                address.protocol() == QAbstractSocket::IPv4Protocol && !address.isLoopback() && !address.isLinkLocal())
+                return address.toString();
+    return name;
 }
 
-static Service startPreview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
+// `onNetwork`: nothing when either will do.
+static Service startPreview(const QString &folder, const QString &name, const QString &title, std::optional<bool> onNetwork)
 {
     const QString shownFolder = PathPattern::abbreviated(folder);
     if (!QFileInfo(folder).isDir())
         throw Failure("There's nothing to show yet: " + shownFolder + " isn't there.");
     const QList<Service> services = Services::all();
     const auto found = std::ranges::find(services, folder, &Service::folder);
-    if (found != services.end() && found->onNetwork == onNetwork)
+    if (found != services.end() && found->onNetwork == onNetwork.value_or(found->onNetwork))
         return *found;
     stopIn(folder);
 
-    const auto server = std::make_shared<StaticFileServer>(folder, onNetwork);
-    const int port = server->start(8420);
+    const bool isOpen = onNetwork.value_or(false);
+    const auto server = std::make_shared<StaticFileServer>(folder, isOpen);
+    const int port = server->start(SitePorts::choices(folder, 8420, 50));
+    SitePorts::note(port, folder);
     const Service service{.name = name,
         .kind = Service::Kind::Preview,
         .summary = title + ", from " + shownFolder,
-        .address = "http://" + (onNetwork ? networkName() : "localhost") + ':' + QString::number(port) + '/',
-        .onNetwork = onNetwork,
+        .address = "http://" + (isOpen ? networkName() : "localhost") + ':' + QString::number(port) + '/',
+        .onNetwork = isOpen,
         .started = QDateTime::currentDateTime(),
         .folder = folder};
     add({.service = service, .server = server});
@@ -225,6 +234,17 @@ static Service startPreview(const QString &folder, const QString &name, const QS
 Service Services::preview(const QString &folder, const QString &name, const QString &title, bool onNetwork)
 {
     return startsIn(folder).run([&] { return startPreview(folder, name, title, onNetwork); });
+}
+
+QUrl Services::local(const Service &service)
+{
+    return QUrl("http://localhost:" + QString::number(QUrl(service.address).port(80)) + '/');
+}
+
+QUrl Services::pageOf(const QString &place, const Creation &creation)
+{
+    const QString folder = QDir::cleanPath(place);
+    return startsIn(folder).run([&] { return local(startPreview(folder, creation.handle, creation.title, {})); });
 }
 
 Service Services::program(const Creation &creation, const Blueprint &blueprint)

@@ -36,6 +36,10 @@ Service preview(const Creation &creation, const Blueprint &blueprint, bool onNet
 Service program(const QString &command, const QString &folder, const QString &name, const QString &title, std::chrono::seconds timeout);
 // Shows a folder's files to browsers. One that is shown in the same way already goes on.
 Service preview(const QString &folder, const QString &name, const QString &title, bool onNetwork);
+// The page of a folder of the creation, for the program's own eyes: whoever else looks at it goes on doing so.
+QUrl pageOf(const QString &folder, const Creation &creation);
+// Where a service answers on this computer, whatever others call it.
+QUrl local(const Service &service);
 
 QList<Service> all();
 // Those that agents behind the fence know of: not other workspaces'.

@@ -12,6 +12,8 @@
 #include <QTcpSocket>
 #include <QThread>
 #include <QUrl>
+#include <algorithm>
+#include <numeric>
 
 static constexpr qsizetype longestHead = 65536;
 static constexpr qint64 piece = 1 << 18; // of a file, as much as waits to be sent at a time
@@ -42,23 +44,23 @@ static void send(const StaticFileServer::Response &response, QTcpSocket *socket)
     socket->write(response.start);
     if (!response.rest)
         return socket->disconnectFromHost();
-    const auto sendOn = [socket, file = response.rest, length = response.rest->size()] {
-        while (file->pos() < length && socket->bytesToWrite() < piece) {
-            const QByteArray bytes = file->read(std::min(piece, length - file->pos()));
+    const auto sendOn = [socket, file = response.rest, end = response.end] {
+        while (file->pos() < end && socket->bytesToWrite() < piece) {
+            const QByteArray bytes = file->read(std::min(piece, end - file->pos()));
             if (bytes.isEmpty()) // it was cut shorter meanwhile
                 return socket->abort();
             socket->write(bytes);
         }
-        if (file->pos() == length)
+        if (file->pos() == end)
             socket->disconnectFromHost();
     };
     QObject::connect(socket, &QTcpSocket::bytesWritten, socket, sendOn);
     sendOn();
 }
 
-static QByteArray headOf(const char *status, const QString &type, qint64 length)
+static QByteArray headOf(const QByteArray &status, const QString &type, qint64 length, const QByteArray &more = {})
 {
-    return QByteArray("HTTP/1.1 ") + status + "\r\nContent-Type: " + type.toUtf8() + "\r\nContent-Length: " + QByteArray::number(length) +
+    return "HTTP/1.1 " + status + "\r\nContent-Type: " + type.toUtf8() + "\r\nContent-Length: " + QByteArray::number(length) + more +
         "\r\nCache-Control: no-store\r\nConnection: close\r\n\r\n";
 }
 
@@ -124,19 +126,25 @@ StaticFileServer::Listeners StaticFileServer::listen(int port) const
 
 int StaticFileServer::start(int preferred)
 {
-    const int last = preferred + 49;
-    int port = preferred;
+    QList<int> ports(50);
+    std::iota(ports.begin(), ports.end(), preferred);
+    return start(ports);
+}
+
+int StaticFileServer::start(const QList<int> &ports)
+{
     Listeners listeners;
+    auto port = ports.begin();
     runOnWorker([&] {
-        while (port <= std::min(last, 65535) && (listeners = listen(port)).empty())
+        while (port != ports.end() && (*port > 65535 || (listeners = listen(*port)).empty()))
             ++port;
     });
     if (listeners.empty())
-        throw Failure(QString("There's no free port from %1 to %2.").arg(preferred).arg(last));
+        throw Failure(QString("There's no free port from %1 to %2.").arg(std::ranges::min(ports)).arg(std::ranges::max(ports)));
     stop();
     const std::lock_guard lock(mutex_);
     listeners_ = std::move(listeners);
-    return port;
+    return *port;
 }
 
 void StaticFileServer::stop()
@@ -163,6 +171,44 @@ bool StaticFileServer::isMeant(const QString &head, bool onNetwork)
     return onNetwork && (!QHostAddress(name).isNull() || name == own || name == own + ".local" || name == own + '.' + domain);
 }
 
+namespace {
+
+struct Range {
+    qint64 begin, end; // behind the last byte
+};
+
+}
+
+// The one part of a file that a request asks for: browsers fetch films and sound in parts, to play them from any moment. Nothing when it
+// asks for none, for several or for what isn't there.
+static std::optional<Range> rangeIn(const QString &head, qint64 size)
+{
+    static const QRegularExpression asked(
+        R"(\r\nRange:[ \t]*bytes=(\d*)-(\d*)[ \t]*(?=\r\n|\z))", QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = asked.match(head);
+    const auto number = [&](int part) {
+        bool isNumber = false;
+        const qint64 value = match.captured(part).toLongLong(&isNumber);
+        return isNumber ? std::optional(value) : std::nullopt;
+    };
+    const std::optional<qint64> first = number(1), last = number(2);
+    if ((!first && !last) || (!first && !match.captured(1).isEmpty()) || (!last && !match.captured(2).isEmpty()))
+        return {};
+    const Range range = first ? Range{*first, last && *last < size ? *last + 1 : size} : Range{std::max<qint64>(0, size - *last), size};
+    return range.begin < range.end ? std::optional(range) : std::nullopt;
+}
+
+static StaticFileServer::Response wholeOrPart(const std::shared_ptr<QFile> &file, const QString &type, const QString &head)
+{
+    const qint64 size = file->size();
+    const QByteArray parts = "\r\nAccept-Ranges: bytes";
+    const std::optional<Range> range = rangeIn(head, size);
+    if (!range || !file->seek(range->begin))
+        return {headOf("200 OK", type, size, parts), file, size};
+    const QByteArray place = QByteArray::number(range->begin) + '-' + QByteArray::number(range->end - 1) + '/' + QByteArray::number(size);
+    return {headOf("206 Partial Content", type, range->end - range->begin, parts + "\r\nContent-Range: bytes " + place), file, range->end};
+}
+
 StaticFileServer::Response StaticFileServer::response(const QString &head, const QString &root, const Gives &gives)
 {
     const QStringList line = head.section("\r\n", 0, 0).split(' ', Qt::SkipEmptyParts);
@@ -172,8 +218,12 @@ StaticFileServer::Response StaticFileServer::response(const QString &head, const
     const std::optional<QString> found = file(line[1], root);
     if (found && QFileInfo(*found).isFile() && (!gives || gives(Files::resolved(*found)))) {
         const auto contents = std::make_shared<QFile>(*found);
-        if (contents->open(QIODevice::ReadOnly)) // an unreadable file is none
-            return {headOf("200 OK", contentType(*found), contents->size()), withBody ? contents : nullptr};
+        if (contents->open(QIODevice::ReadOnly)) { // an unreadable file is none
+            Response answer = wholeOrPart(contents, contentType(*found), withBody ? head : "");
+            if (!withBody)
+                answer.rest.reset();
+            return answer;
+        }
     }
     return words("404 Not Found", "Nothing at " + line[1].toUtf8() + ".\n", withBody);
 }

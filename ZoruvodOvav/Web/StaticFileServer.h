@@ -21,13 +21,16 @@ public:
 
     // Takes the first free port of the 50 from the preferred one on, and returns it.
     int start(int preferred);
+    // The same of these ports, the best first.
+    int start(const QList<int> &ports);
     // No new connection is taken; those that are open get their answer.
     void stop();
 
     // What the head of a request is answered with.
     struct Response {
         QByteArray start;
-        std::shared_ptr<QFile> rest{}; // which may be larger than the memory; open, or none
+        std::shared_ptr<QFile> rest{}; // which may be larger than the memory; open where it begins, or none
+        qint64 end = 0; // of the rest, in the file
     };
     static Response response(const QString &head, const QString &root, const Gives &gives = {});
     // Whether a request names this computer. A page elsewhere may give its own name this computer's address, and read what is answered.

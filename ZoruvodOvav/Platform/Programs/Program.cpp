@@ -92,7 +92,7 @@ Program::State Program::state() const
 }
 
 template <class Address>
-static bool isFree(const Address &address, int family, int mayBeClosing)
+static bool isFreeAt(const Address &address, int family, int mayBeClosing)
 {
     const Descriptor socket(::socket(family, SOCK_STREAM | SOCK_CLOEXEC, 0));
     ::setsockopt(socket.number, SOL_SOCKET, SO_REUSEADDR, &mayBeClosing, sizeof mayBeClosing);
@@ -101,21 +101,17 @@ static bool isFree(const Address &address, int family, int mayBeClosing)
 }
 
 // "localhost" is both: whoever listens on one of them would be taken for the program that gets the port.
-std::optional<int> Program::freePort(int first, const QSet<int> &besides, bool mayBeClosing)
+bool Program::isFree(int port, bool mayBeClosing)
 {
-    for (int port = first; port < first + 100; ++port) {
-        sockaddr_in old{};
-        old.sin_family = AF_INET;
-        old.sin_port = htons(port);
-        old.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        sockaddr_in6 current{};
-        current.sin6_family = AF_INET6;
-        current.sin6_port = htons(port);
-        current.sin6_addr = IN6ADDR_LOOPBACK_INIT;
-        if (!besides.contains(port) && isFree(old, AF_INET, mayBeClosing) && isFree(current, AF_INET6, mayBeClosing))
-            return port;
-    }
-    return {};
+    sockaddr_in old{};
+    old.sin_family = AF_INET;
+    old.sin_port = htons(port);
+    old.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    sockaddr_in6 current{};
+    current.sin6_family = AF_INET6;
+    current.sin6_port = htons(port);
+    current.sin6_addr = IN6ADDR_LOOPBACK_INIT;
+    return isFreeAt(old, AF_INET, mayBeClosing) && isFreeAt(current, AF_INET6, mayBeClosing);
 }
 
 QString Program::problems(const QString &output, qsizetype limit)

@@ -27,9 +27,8 @@ public:
 
     State state() const;
 
-    // The first free TCP port on this computer, of the 100 from `first` on. On one whose last connections are still closing, most programs
-    // can listen, but not all.
-    static std::optional<int> freePort(int first, const QSet<int> &besides, bool mayBeClosing = true);
+    // Whether a program can listen on a TCP port of this computer. On one whose last connections are still closing, most can, but not all.
+    static bool isFree(int port, bool mayBeClosing = true);
 
     // The compiler's errors in a build's output, or its end when there are none; at most `limit` characters.
     static QString problems(const QString &output, qsizetype limit);

@@ -56,9 +56,9 @@ struct Look {
 
 static Look look(const QString &folder, const Creation &creation)
 {
-    const QString name = creation.folder.section('/', -1), address = Services::preview(folder, name, name, false).address;
-    PagePicture picture(slideSize.width(), QUrl(address), true);
-    const PagePicture::Result page = picture.take(QUrl(address),
+    const QUrl address = Services::pageOf(folder, creation);
+    PagePicture picture(slideSize.width(), address, true);
+    const PagePicture::Result page = picture.take(address,
         "if (!window.deck) return JSON.stringify({ count: -1, problems: [] }); "
         "return JSON.stringify({ count: window.deck.count, problems: window.deck.problems() });",
         {}, 30s);
@@ -73,7 +73,7 @@ static Look look(const QString &folder, const Creation &creation)
             "The page has no deck: index.html has to load kit/deck.js after its slides (<script src=\"kit/deck.js\"></script>, at the "
             "end of the body)." +
             (page.errors.isEmpty() ? QString() : " It logged: " + page.errors.mid(0, 3).join("; ")));
-    return {address, count, JsonObject::texts(answer, "problems").value_or(QStringList()), page.errors};
+    return {address.toString(), count, JsonObject::texts(answer, "problems").value_or(QStringList()), page.errors};
 }
 
 QStringList Deck::checkSlides(const StageCheck &check, const Creation &creation)

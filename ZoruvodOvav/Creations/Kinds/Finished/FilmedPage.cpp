@@ -6,7 +6,6 @@
 #include "Platform/UnfinishedFile.h"
 #include "Web/PagePicture.h"
 
-#include <QDir>
 #include <cmath>
 
 using namespace std::chrono_literals;
@@ -44,10 +43,10 @@ static Scene sceneOf(const Json &storyboard)
     return {seconds, {side("width", 1920, 320), side("height", 1080, 160)}};
 }
 
-void FilmedPage::record(const QString &folder, const Json &storyboard, const QString &film, const QString &name)
+void FilmedPage::record(const QString &folder, const Json &storyboard, const QString &film, const Creation &creation)
 {
     const Scene scene = sceneOf(storyboard);
-    const QUrl address(Services::preview(QDir::cleanPath(folder), name, name, false).address);
+    const QUrl address = Services::pageOf(folder, creation);
     UnfinishedFile unfinished(film);
     VideoClip::Writer writer(unfinished.path(), scene.size, perSecond);
     PagePicture page(scene.size.width(), address, false);

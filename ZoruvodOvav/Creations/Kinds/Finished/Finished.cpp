@@ -130,5 +130,5 @@ void Finished::record(const StageStep &step, const Creation &creation)
     if (!QFileInfo::exists(page + "/index.html"))
         return;
     if (const std::optional<Json> storyboard = objectIn(step.words[1], creation.folder))
-        FilmedPage::record(page, *storyboard, creation.folder + '/' + step.words[2], creation.folder.section('/', -1));
+        FilmedPage::record(page, *storyboard, creation.folder + '/' + step.words[2], creation);
 }

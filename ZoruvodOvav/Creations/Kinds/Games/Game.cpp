@@ -2,8 +2,6 @@
 
 #include "Creations/Services.h"
 
-#include <QDir>
-
 using namespace std::chrono_literals;
 
 // Starts the game as a player does and lets time pass in it, which takes the page a moment.
@@ -20,9 +18,8 @@ return JSON.stringify({ before: before ?? null, started: started ?? null, after:
 
 QStringList Game::plays(const StageCheck &check, const Creation &creation)
 {
-    const QString folder = QDir::cleanPath(creation.folder + '/' + check.paths.first()), name = folder.section('/', -1);
     try {
-        const QUrl address(Services::preview(folder, name, name, false).address);
+        const QUrl address = Services::pageOf(creation.folder + '/' + check.paths.first(), creation);
         PagePicture page(1280, address, true);
         page.scriptTimeout = 45s;
         try {

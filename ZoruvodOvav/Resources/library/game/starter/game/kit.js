@@ -46,12 +46,13 @@ function createGame({ width = 960, height = 540, actions = {}, pictures = {}, so
     attempt(() => update(game.state, input, game));
   }
 
-  // Lets so many steps pass at once, without drawing or sound, while the named actions are held: for trying the game out.
+  // Lets so many steps pass at once, without sound, while the named actions are held: for trying the game out. Only the last is drawn.
   let isAdvancing = false;
   function advance(steps, simulated = []) {
     isAdvancing = true;
     for (let done = 0; done < steps && !game.error; ++done) step(simulated);
     isAdvancing = false;
+    paint();
   }
 
   function paint() {
