@@ -101,6 +101,16 @@ TEST_F(FinishedFiles, OpenInOfficePrograms)
              "s=\"1\"><f>SUM(D2:D3)</f></c></row>"})
         EXPECT_TRUE(sheet.contains(part)) << part << '\n' << qPrintable(sheet);
 
+    // What is filled in later is worked out then, and names stay readable beside it.
+    write("c.csv", "Item,Kilos,Price,Cost\nApfelkuchen (Stück),0.5,0.25,0.13\nCups,1,,\n");
+    write("c.json",
+        R"({"columns": [{"name": "Item"}, {"name": "Kilos"}, {"name": "Price"}, {"name": "Cost", "formula": "[Kilos] * [Price]"}]})");
+    EXPECT_EQ(build("xlsx c.csv c.json c.xlsx"), "");
+    const QString later = unpacked("c.xlsx", "xl/worksheets/sheet1.xml");
+    EXPECT_TRUE(later.contains("<c r=\"D3\" t=\"str\"><f>IF(COUNT(B3,C3)&lt;2,&quot;&quot;,ROUND(B3 * C3,2))</f></c>") &&
+        later.contains("<c r=\"B3\"><v>1.0</v></c>") && later.contains("<col min=\"1\" max=\"1\" width=\"21\""))
+        << qPrintable(later);
+
     // What was rounded is rounded in the spreadsheet, too: its total is the one that was checked.
     write("b.csv", "Net,VAT\n20.36,3.87\n100,19\n");
     write("b.json",

@@ -18,6 +18,11 @@ TEST(Tables, AddUp)
         problems("Item, Qty,Price,Total,Day\nTea,2,1.5,3.004,2026-13-45\nMilk,1,0.9,0.9,\nNone,,n,,\n", R"({"columns": [{"name": "Item"},
         {"name": "Qty"}, {"name": "Price"}, {"name": "Total", "formula": "[Qty]*[Price]"}, {"name": "Day", "type": "date"}]})"),
         QStringList());
+    QByteArray halves = "Kilos,Price,Cost\n"; // rounded to cents, as money is
+    for (int price = 1; price < 6000; price += 2)
+        halves += "0.5," + QByteArray::number(price / 100.0, 'f', 2) + ',' + QByteArray::number((price / 2 + 1) / 100.0, 'f', 2) + '\n';
+    EXPECT_EQ(problems(halves, R"({"columns": [{"name": "Kilos"}, {"name": "Price"}, {"name": "Cost", "formula": "[Kilos] * [Price]"}]})"),
+        QStringList());
     EXPECT_EQ(problems("Item,Qty,Price,Total,Day\nTea,2,1.5,3.01,1.5.26\nMilk,inf,0x1,5,\nRice,1,234,5\nEgg,1,2,2,\n", bill),
         (QStringList{"a.csv row 2: Total is 3.01, but [Qty] × [ Price ] gives 3.",
             "a.csv row 2: Day is “1.5.26”, but it's a date column: write dates as 2026-11-10.",

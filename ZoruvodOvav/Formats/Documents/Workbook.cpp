@@ -115,6 +115,29 @@ static std::optional<qsizetype> decimalsOf(qsizetype column, const QList<QString
     return isRounded ? std::optional(decimals) : std::nullopt;
 }
 
+// The cells of a row that a formula needs, while some of them are still empty: what is filled in later is worked out then. Nothing for a
+// row that has them all, and for a formula that no numbers would make right.
+static QStringList awaited(qsizetype at, const QStringList &cells, const QString &row, const QList<Column> &columns)
+{
+    QStringList needed;
+    bool isMissing = false;
+    try {
+        Formula::value(columns[at].formula, [&](const QString &name) -> std::optional<double> {
+            const auto column = std::ranges::find(columns, name, &Column::name);
+            if (column == columns.end() || column->type == "date")
+                return {};
+            const qsizetype other = column - columns.begin();
+            needed.append(letters(other) + row);
+            isMissing = isMissing || Text::trimmedOfSpaces(cells.value(other)).isEmpty();
+            return other + 1.5; // any number but 0
+        });
+    } catch (const Formula::Problem &) {
+        return {};
+    }
+    needed.removeDuplicates();
+    return isMissing ? needed : QStringList();
+}
+
 // `decimals`: to how many the formula rounds, so that the spreadsheet shows the values that were given, and totals of these.
 static QString cellOf(
     qsizetype at, const QStringList &cells, const QString &row, const QList<Column> &columns, std::optional<qsizetype> decimals)
@@ -122,12 +145,17 @@ static QString cellOf(
     const Column &column = columns[at];
     const QString text = Text::trimmedOfSpaces(cells.value(at)), place = letters(at) + row;
     const std::optional<double> number = column.type == "number" || !column.formula.isEmpty() ? Workbook::number(text) : std::nullopt;
-    if (exactly(at, cells, columns)) {
-        const QString formula = formulaOf(column.formula, row, columns);
-        return formulaCell(place, "", decimals ? QString("ROUND(%1,%2)").arg(formula).arg(*decimals) : formula, number);
+    const auto formula = [&] {
+        const QString exact = formulaOf(column.formula, row, columns);
+        return decimals ? QString("ROUND(%1,%2)").arg(exact).arg(*decimals) : exact;
+    };
+    if (exactly(at, cells, columns))
+        return formulaCell(place, "", formula(), number);
+    if (text.isEmpty()) {
+        const QStringList needed = column.formula.isEmpty() ? QStringList() : awaited(at, cells, row, columns);
+        const QString whenFilled = QString("IF(COUNT(%1)<%2,\"\",%3)").arg(needed.join(',')).arg(needed.size());
+        return needed.isEmpty() ? QString() : formulaCell(place, " t=\"str\"", whenFilled.arg(formula()), {});
     }
-    if (text.isEmpty())
-        return {};
     if (number)
         return cell(place, "", "<v>" + written(*number) + "</v>");
     if (const auto day = column.type == "date" ? dayIn(text) : std::nullopt)
@@ -140,30 +168,61 @@ static QString rowOf(const QString &number, const QString &cells)
     return "<row r=\"" + number + "\">" + cells + "</row>";
 }
 
+static qsizetype labelColumn(qsizetype column)
+{
+    return column == 0 ? 1 : column - 1;
+}
+
 // Days are no numbers, though a spreadsheet counts with them: a total of these has no formula.
 static QString totalRow(const Total &total, qsizetype column, bool isOfDays, const QString &row, qsizetype lastRow)
 {
     static const QMap<QString, QString> functions{{"average", "AVERAGE"}, {"min", "MIN"}, {"max", "MAX"}, {"count", "COUNT"}};
     const QString place = letters(column),
                   formula = functions.value(total.function.toLower(), "SUM") + '(' + place + "2:" + place + QString::number(lastRow) + ')',
-                  label = textCell(letters(column == 0 ? 1 : column - 1) + row, total.label, true),
+                  label = textCell(letters(labelColumn(column)) + row, total.label, true),
                   sum = !isOfDays ? formulaCell(place + row, " s=\"1\"", formula, total.value)
         : total.value             ? cell(place + row, " s=\"1\"", "<v>" + written(*total.value) + "</v>")
                                   : QString();
     return rowOf(row, column == 0 ? sum + label : label + sum);
 }
 
+// So that names stay readable beside a number, without one long text making the others hard to find.
+static QList<qsizetype> widthsOf(const QList<Column> &columns, const QList<QStringList> &rows, const QList<Total> &totals)
+{
+    QList<qsizetype> widths;
+    for (const Column &column : columns)
+        widths.append(std::max<qsizetype>(Text::count(column.name) + 6, 10));
+    const auto widen = [&](qsizetype column, const QString &text) {
+        if (column < widths.size())
+            widths[column] = std::max(widths[column], Text::count(text) + 2);
+    };
+    for (const QStringList &row : rows)
+        for (qsizetype column = 0; column < row.size(); ++column)
+            widen(column, row[column]);
+    for (const Total &total : totals)
+        if (const auto column = std::ranges::find(columns, total.column, &Column::name); column != columns.end())
+            widen(labelColumn(column - columns.begin()), total.label);
+    for (qsizetype &width : widths)
+        width = std::min<qsizetype>(width, 48);
+    return widths;
+}
+
 static QString sheet(QList<Column> columns, const QList<QStringList> &rows, const QList<Total> &totals)
 {
+    QStringList counted;
+    for (const Total &total : totals)
+        counted.append(total.column);
+    for (const Column &column : columns)
+        counted += Formula::names(column.formula);
     for (Column &column : columns) // a spreadsheet passes over numbers that are kept as text
-        if (column.type != "date" && std::ranges::find(totals, column.name, &Total::column) != totals.end())
+        if (column.type != "date" && counted.contains(column.name))
             column.type = "number";
+    const QList<qsizetype> widest = widthsOf(columns, rows, totals);
     QString widths, header, data;
     QList<std::optional<qsizetype>> decimals;
     for (qsizetype at = 0; at < columns.size(); ++at) {
         decimals.append(decimalsOf(at, rows, columns));
-        const qsizetype width = std::clamp<qsizetype>(Text::count(columns[at].name) + 6, 10, 48);
-        widths += QString("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>").arg(at + 1).arg(width);
+        widths += QString("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>").arg(at + 1).arg(widest[at]);
         header += textCell(letters(at) + '1', columns[at].name, true);
     }
     for (qsizetype at = 0; at < rows.size(); ++at) {

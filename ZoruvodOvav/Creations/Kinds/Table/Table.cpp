@@ -27,9 +27,10 @@ static QString plain(double number)
     return isWhole ? QString::number(qint64(number)) : QString::number(number, 'g', QLocale::FloatingPointShortest);
 }
 
+// Money is rounded to cents, and half a cent isn't exact in binary: 0.13 is a little more than 0.005 away from 0.125.
 static bool agree(double given, double workedOut)
 {
-    return std::abs(given - workedOut) <= std::max(0.005, std::abs(workedOut) * 1e-9);
+    return std::abs(given - workedOut) <= std::max(0.005 + 1e-9, std::abs(workedOut) * 1e-9);
 }
 
 // Nothing for another function, or for one that needs numbers and has none.
