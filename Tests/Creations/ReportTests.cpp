@@ -44,14 +44,18 @@ TEST(Reports, CiteWhatTheyRestOn)
         EXPECT_EQ(Report::citationProblems(text, research, "R.md", "s.json"), problems) << text;
 }
 
-TEST(Reports, EndWithTheirSources)
+TEST(Reports, EndWithTheirSourcesAndKeepAllElse)
 {
     const QString list =
                       "\n\n## Sources\n\n[1] A ## B. Sea. Knowledge bundle document notes/a.md\n\n[2] C. https://b.test\n\n[3] Why? 2024. "
                       "https://c.test\n",
-                  written =
-                      Report::withSources("# Tea\n\n## Sources of error\n\nText\n\n## Sources\n\nold\n\n## Appendix\n\nMore\n", research);
-    EXPECT_EQ(written, "# Tea\n\n## Sources of error\n\nText\n\n## Appendix\n\nMore" + list);
-    EXPECT_EQ(Report::withSources(written, research), written);
-    EXPECT_EQ(Report::withSources("Text\n## Sources", research), "Text" + list);
+                  own = "# Tea\n\n## Sources\n\nWater gives 40 percent [1].\n\n## Appendix\n\nMore";
+    const std::pair<QString, QString> cases[] = {
+        {own, own},
+        {own + list, own},
+        {own + "\n\n## Sources\n\n[1] Old\n[2] Older\n\nThanks to everybody.\n", own + "\n\nThanks to everybody."},
+        {"Text\n## Sources", "Text"},
+    };
+    for (const auto &[before, kept] : cases)
+        EXPECT_EQ(Report::withSources(before, research), kept + list);
 }

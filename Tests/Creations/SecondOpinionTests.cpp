@@ -28,6 +28,10 @@ TEST_F(SecondOpinionMaterial, ShowsWhatAStageMadeWithinItsLimits)
     }
     write("made/a.md", QByteArray(20'001, 'a'));
     write("made/b.html", "<img src='data:image/png;base64,AAAA'>");
+    write("made/server.py", "import os");
+    write("made/start", "#!/bin/sh");
+    write("made/__pycache__/server.pyc", "cached");
+    write("made/sound.mp3", QByteArray("\x00\xff", 2));
     write("DIRECTION.md", "Plain and warm");
     const Blueprint blueprint{.name = "site", .description = "Makes sites"};
     const SecondOpinion::Material material =
@@ -40,7 +44,10 @@ TEST_F(SecondOpinionMaterial, ShowsWhatAStageMadeWithinItsLimits)
                                  "on: draft\n\nWhat the model that did the work was told:\n\nDraft it.\n\n# The direction the "
                                  "person agreed to (DIRECTION.md)\n\nPlain and warm\n\n# What was made\n\n## made/1.png\n\nPicture 1"));
     EXPECT_EQ(material.text.count("\n… (cut here)\n```"), 1);
-    EXPECT_TRUE(material.text.contains("Also made, not shown here: made/7.png, made/8.png, made/b.html.\n\n# Your notes on the version "
-                                       "before this one\n\n- Too long\n\nThe work has been changed since."))
+    EXPECT_TRUE(material.text.contains("## made/server.py\n\n```\nimport os\n```\n\n## made/start\n\n```\n#!/bin/sh\n```"));
+    EXPECT_FALSE(material.text.contains("pycache"));
+    EXPECT_TRUE(material.text.contains(
+        "Also made, not shown here: made/7.png, made/8.png, made/b.html, made/sound.mp3.\n\n# Your notes on the version "
+        "before this one\n\n- Too long\n\nThe work has been changed since."))
         << qPrintable(material.text.right(600));
 }

@@ -31,7 +31,8 @@ static QString cut(const QString &text, qsizetype most)
     return Text::shortened(text, most, "\n… (cut here)");
 }
 
-// What a path in the creation's folder holds, by path: the file itself, or all visible ones below a folder.
+// What a path in the creation's folder holds, by path: the file itself, or all visible ones below a folder but what Python makes of its
+// sources.
 static QStringList filesAt(const QString &path, const QString &creation)
 {
     if (!QFileInfo(path).isDir())
@@ -39,7 +40,7 @@ static QStringList filesAt(const QString &path, const QString &creation)
     QStringList files;
     QDirIterator walk(path, QDir::Files, QDirIterator::Subdirectories);
     while (walk.hasNext())
-        if (const QString file = walk.next(); StageChecks::staysInside(file, creation))
+        if (const QString file = walk.next(); !file.contains("/__pycache__/") && StageChecks::staysInside(file, creation))
             files.append(file);
     files.sort();
     return files;
@@ -66,12 +67,8 @@ private:
 
 void Show::add(const QString &file, const QString &name)
 {
-    static const QStringList pictureEndings{"png", "jpg", "jpeg", "webp"},
-        textEndings{"md", "markdown", "txt", "json", "csv", "html", "css", "js", "fountain", "svg", "swift", "usda"};
-    const QString ending = QFileInfo(file).suffix().toLower();
-    const std::optional<QString> part = pictureEndings.contains(ending) ? picture(file, name)
-        : textEndings.contains(ending)                                  ? words(file)
-                                                                        : std::nullopt;
+    static const QStringList pictureEndings{"png", "jpg", "jpeg", "webp"};
+    const std::optional<QString> part = pictureEndings.contains(QFileInfo(file).suffix().toLower()) ? picture(file, name) : words(file);
     if (part)
         parts_.append("## " + name + "\n\n" + *part);
     else
@@ -93,10 +90,11 @@ std::optional<QString> Show::picture(const QString &file, const QString &name)
     }
 }
 
+// Whatever is text, in any language and under any name: the user may be about to let it run.
 std::optional<QString> Show::words(const QString &file)
 {
     const std::optional<QString> text = room_ > 0 ? Files::textIfReadable(file) : std::nullopt;
-    if (!text || text->contains("base64,"))
+    if (!text || text->contains("base64,") || text->contains(QChar(0)))
         return {};
     const QString kept = cut(*text, std::min(room_, mostOfFile));
     room_ -= Text::count(kept);

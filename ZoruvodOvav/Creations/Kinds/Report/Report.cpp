@@ -135,11 +135,12 @@ static QMap<qint64, Json> sourcesOf(const Json &research)
     return sources;
 }
 
-// The report without its list of sources, which ends at the next heading: what somebody wrote below it belongs to the report.
+// The report without the numbered list that was put below it. All else belongs to the report: what somebody wrote behind the list, and a
+// section of its own by that name.
 static QString bodyOf(QString report)
 {
-    static const QRegularExpression sources(R"(\n## Sources(?:\n.*?)?(?=\n##? |\z))", QRegularExpression::DotMatchesEverythingOption);
-    return report.remove(sources);
+    static const QRegularExpression list(R"(\n+## Sources(?:\s*\n\[\d+\](?: [^\n]*)?(?=\n|\z))+|\n+## Sources\s*\z)");
+    return report.remove(list);
 }
 
 QList<qint64> Report::citations(const QString &text)
