@@ -119,6 +119,14 @@ TEST_F(StageTools, LoseNothingThatWasChangedByHand)
     const QString version = told.section(" show ", 1).section('\n', 0, 0);
     EXPECT_EQ(Git::run({"show", version}, made), "by hand");
     EXPECT_FALSE(revise().contains("by hand"));
+
+    // Nobody reads a Word file in a history.
+    const QByteArray word = Files::existing(made + "/document.docx") + "by hand";
+    write("creations/letter/document.docx", word);
+    write("creations/letter/DOCUMENT.md", "Dear Cy,\n\n" + QByteArray("word ").repeated(30));
+    const QString toldAgain = revise();
+    EXPECT_TRUE(toldAgain.contains("; it's kept in document (changed by hand).docx (read_document reads it).\n")) << qPrintable(toldAgain);
+    EXPECT_EQ(Files::read(made + "/document (changed by hand).docx"), word);
 }
 
 TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)

@@ -80,6 +80,16 @@ TEST_F(ConnectorOf, IsStartedAndTriedAsItsDesignSays)
     const QByteArray code = Files::existing(folder.filePath(tools));
     write(tools, QByteArray(code).replace("return f\"{len(text.split())} words\"", "raise RuntimeError('No words today.')"));
     EXPECT_EQ(problems(ConnectorKit::serves), "count_words, tried with {\"text\":\"a b\"}, failed: No words today.");
+    design(R"({"secrets": [{"name": "WORDS_KEY", "about": "Your key, from words.test/keys"}]})");
+    EXPECT_EQ(problems(ConnectorKit::serves), ""); // nothing can be tried yet, and who asks is told so
+    here([&] {
+        EXPECT_EQ(ConnectorKit::missingKeys("connector.json", creation), QStringList("WORDS_KEY"));
+        EXPECT_EQ(ConnectorKit::aboutSecrets(creation).value("WORDS_KEY"), "Your key, from words.test/keys");
+        ExtensionKit::install(ExtensionKit::read(Kind::Connector, "connector.json", creation));
+        MCP::set("WORDS_KEY", "abc", "words");
+        EXPECT_EQ(ConnectorKit::missingKeys("connector.json", creation), QStringList());
+    });
+    EXPECT_TRUE(problems(ConnectorKit::serves).endsWith("failed: No words today."));
     write(tools, code + "\ndef (");
     EXPECT_TRUE(problems(ConnectorKit::serves).startsWith("The connector doesn't build:\n"));
 }

@@ -142,6 +142,45 @@ TEST_F(Dives, LeaveWhatOthersKnewAsItWas)
     EXPECT_TRUE(dived().value(0).startsWith("later was in the bundle before this dive and has been changed"));
 }
 
+TEST_F(Dives, AreFinishedWhileOthersWorkInTheirBundle)
+{
+    const auto note = [&](const QString &name, const QString &author, const QStringList &sources = {"https://old.test"}) {
+        Knowledge::write(
+            {.type = "Note", .title = name, .description = "Short", .sources = sources, .body = "Few words"}, name, notes, author);
+    };
+    for (const char *name : {"pots", "gone", "changed", "by-hand", "ours"})
+        note(name, "bo/model");
+    begin();
+    Json plan = *JsonText::read(file("plan.json").toUtf8());
+    plan["documents"].push_back({{"name", "pots"}, {"revises", true}});
+    plan["documents"].push_back({{"name", "unwanted"}});
+    json("plan.json", plan);
+    Creations::savePoint("Start", dive, "ada/model");
+    work();
+    know("unwanted", "");
+    EXPECT_EQ(dived(), QStringList());
+
+    Knowledge::edit("pots", "Few", "Nine", notes, "ada/model", {.sources = {"https://a.test"}}); // as short as it was, and as old
+    Knowledge::remove("gone", notes, "human:Ann");
+    Knowledge::remove("unwanted", notes, "human:Ann");
+    note("changed", "bo/model");
+    note("new", "bo/model");
+    note("cups", "bo/model", {"https://b.test/Tea_(meal)", "https://c.test", "https://bo.test"});
+    Files::write(notes.folder + "/by-hand.md", "Changed");
+    Knowledge::add({picture(), "bo.png", "A picture taken over", "https://bo.test"}, notes, "bo/model");
+    EXPECT_EQ(dived(), QStringList());
+    take("digest plan.json BUNDLE.md before.json");
+    EXPECT_TRUE(file("BUNDLE.md").contains("This dive added 3 documents to the 5 the bundle had, and changed 1 that was there: pots."))
+        << qPrintable(file("BUNDLE.md").left(400));
+
+    // The dive itself isn't let off, whoever goes on with it.
+    note("ours", "ada/another-model");
+    note("changed", "cy/model");
+    EXPECT_EQ(dived().size(), 1);
+    EXPECT_TRUE(dived().value(0).startsWith("ours was in the bundle before this dive and has been changed"));
+    EXPECT_EQ(Creations::worker.with("cy/model", [&] { return dived().size(); }), 2);
+}
+
 TEST_F(Dives, AreSentBackWithWhatTheirDocumentsLack)
 {
     begin();

@@ -46,9 +46,12 @@ TEST_F(KnowledgeChanges, KeepADocumentWithItsSettingsIndexLogAndHistory)
     EXPECT_EQ(Knowledge::verify({}, notes, "Bo"), 0);
     EXPECT_EQ(Knowledge::verify("policies/refunds", notes, "Bo"), 1);
     EXPECT_TRUE(text("policies/refunds.md").contains("\nverified:"));
-    Knowledge::edit("policies/refunds", "wait", "ask", notes, "ada/model");
+    Knowledge::edit("policies/refunds", "wait", "ask", notes, "ada/model", {.title = "Money back", .sources = {"y.org", "x.org"}});
     EXPECT_FALSE(text("policies/refunds.md").contains("\nverified:")); // Bo hasn't seen this
-    EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model"), "Refunds");
+    document = *Knowledge::document("policies/refunds", notes);
+    EXPECT_EQ(document.title + ": " + document.sources.join(' '), "Money back: x.org y.org");
+    EXPECT_EQ(document.tags, QStringList("a, b"));
+    EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model"), "Money back");
     EXPECT_FALSE(QFileInfo::exists(notes.folder + "/policies"));
     EXPECT_EQ(Knowledge::undoLast(notes, "human:Bo"), "Delete policies/refunds");
     EXPECT_TRUE(Knowledge::document("policies/refunds", notes));
@@ -264,7 +267,7 @@ TEST_F(KnowledgeChanges, RememberWhatTheirAuthorHadRead)
     Knowledge::edit("a", "x", "y", notes, "bo/model");
     EXPECT_TRUE(Knowledge::document("a", notes)->isFromOutside);
     EXPECT_FALSE(Knowledge::document("a", notes)->isFromPrivate);
-    Knowledge::edit("a", "y", "z", notes, "bo/model", {.privately = true});
+    Knowledge::edit("a", "y", "z", notes, "bo/model", {.read = {.privately = true}});
     EXPECT_TRUE(Knowledge::document("a", notes)->isFromPrivate);
     Knowledge::add({.data = "1,2", .name = "b.csv", .description = "What it shows", .isFromPrivate = true}, notes, "ada/model");
     EXPECT_TRUE(Knowledge::asset("b.csv", notes)->isFromPrivate);

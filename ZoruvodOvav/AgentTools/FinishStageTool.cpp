@@ -125,7 +125,8 @@ static ToolOutput finished(const QString &stage, const Creation &creation, const
     const std::optional<qsizetype> next = creation.currentStage(blueprint);
     if (!next)
         Hooks::fire(HookEvent::Kind::CreationFinish, CreationTools::event(creation, stage), context);
-    return {.text = "The " + stage + " stage is finished." + StageResults::whereItRuns(creation) + "\n\n" +
+    return {.text = "The " + stage + " stage is finished." + StageResults::whatWasNotTried(creation, blueprint) +
+            StageResults::whereItRuns(creation) + "\n\n" +
             Creations::brief(creation, blueprint, false, CreationTools::sources(creation, context)),
         .summary = "Finished " + stage + " · " + (next ? "next: " + blueprint.stages[*next].name : "the creation is finished")};
 }
@@ -146,7 +147,8 @@ ToolOutput FinishStageTool::run(const QString &input, const ToolContext &context
     const StageQuestions questions{.approve = std::ref(approval), .install = [&](const ExtensionKit::Extension &extension) {
                                        return StageRequests::allowInstalling(extension, label(), summary(input), context);
                                    }};
-    const StageResult result = Creations::finishStage(found.creation, found.blueprint, questions);
+    const StageResult result = Creations::worker.with(
+        CreationTools::author(context), [&] { return Creations::finishStage(found.creation, found.blueprint, questions); });
     const auto *notYet = std::get_if<StageResult::NotReady>(&result.outcome);
     const auto *creation = std::get_if<Creation>(&result.outcome);
     ToolOutput output = notYet ? notReady(stage, notYet->problems)

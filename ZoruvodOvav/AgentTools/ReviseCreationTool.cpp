@@ -84,11 +84,14 @@ ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &cont
     const StageQuestions questions{.install = [&](const ExtensionKit::Extension &extension) {
         return StageRequests::allowInstalling(extension, label(), summary(input), context);
     }};
-    const auto [problems, replaced] = Creations::rebuild(creation, found.blueprint, questions);
+    const QString author = CreationTools::author(context);
+    const auto [problems, replaced] =
+        Creations::worker.with(author, [&] { return Creations::rebuild(creation, found.blueprint, questions); });
     const QStringList changed = Creations::changedFiles(creation);
     const QString words = Text::first(fields["summary"].replace('\n', ' '), 120);
-    const QString text = saved(creation, changed, "Revise: " + (words.isEmpty() ? "changes" : words), CreationTools::author(context));
-    const QString more = StageResults::whereItRuns(creation) + StageResults::aboutReplaced(replaced, creation);
+    const QString text = saved(creation, changed, "Revise: " + (words.isEmpty() ? "changes" : words), author);
+    const QString more = StageResults::whatWasNotTried(creation, found.blueprint) + StageResults::whereItRuns(creation) +
+        StageResults::aboutReplaced(replaced, creation);
     if (!problems.isEmpty())
         return ToolOutput::refused(text + "\n\nIts finished stages no longer pass their checks:\n- " + problems.join("\n- ") +
                 (problems.size() == 1 ? "\n\nFix this" : "\n\nFix these") + ", then call revise_creation again." + more,

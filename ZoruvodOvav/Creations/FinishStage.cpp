@@ -11,9 +11,12 @@
 
 #include <QDir>
 #include <QScopeGuard>
+#include <QTemporaryDir>
 
 using ExtensionKit::Extension;
 using Stage = Blueprint::Stage;
+
+const Bound<QString> Creations::worker;
 
 namespace {
 
@@ -35,7 +38,8 @@ private:
         QString line, why;
     };
     std::optional<Failed> takeSteps(const QStringList &lines, const Stage &stage);
-    void keepWorkByHand(const QStringList &files);
+    void keepWorkByHand(const QStringList &files, const QTemporaryDir &old);
+    void putBeside(const QString &name, const QTemporaryDir &old);
     std::optional<QString> run(const QString &line);
     std::optional<QString> install(const StageStep &step, ExtensionKit::Kind kind);
     std::optional<QString> missing(const QString &path) const;
@@ -126,13 +130,16 @@ std::optional<StageWork::Failed> StageWork::takeSteps(const QStringList &lines, 
     const QStringList paths = madeBy(lines, stage);
     const BuiltFiles::Contents before = BuiltFiles::contents(paths, creation_);
     const QStringList byHand = BuiltFiles::changedByHand(before, creation_);
-    keepWorkByHand(byHand);
+    const QTemporaryDir old;
+    keepWorkByHand(byHand, old);
     const auto noted = qScopeGuard([&] { // also when it is stopped half-way
         const BuiltFiles::Contents now = BuiltFiles::contents(paths, creation_);
         BuiltFiles::note(before, now, creation_);
         for (const QString &name : byHand)
-            if (now.value(name) != before[name] && !replaced.names.contains(name))
+            if (now.value(name) != before[name] && !replaced.names.contains(name)) {
                 replaced.names.append(name);
+                putBeside(name, old);
+            }
     });
     for (const QString &line : lines)
         if (const std::optional<QString> why = run(line))
@@ -140,13 +147,27 @@ std::optional<StageWork::Failed> StageWork::takeSteps(const QStringList &lines, 
     return {};
 }
 
-void StageWork::keepWorkByHand(const QStringList &files)
+// Puts what isn't text into the folder, too.
+void StageWork::keepWorkByHand(const QStringList &files, const QTemporaryDir &old)
 {
+    for (const QString &name : files)
+        if (!Files::textIfReadable(folder_ + '/' + name) && QDir().mkpath(QFileInfo(old.filePath(name)).path()))
+            QFile::copy(folder_ + '/' + name, old.filePath(name));
     if (files.isEmpty())
         return;
     troubleWith(
         [&] { Git::commitOnly(files, "Changed by hand", "user", folder_); }); // the work goes on without, as without other save points
     replaced.savePoint = Git::history(folder_, 1).value(0).id;
+}
+
+void StageWork::putBeside(const QString &name, const QTemporaryDir &old)
+{
+    const QFileInfo place(folder_ + '/' + name);
+    const QString ending = place.suffix(),
+                  copy = Files::freeName(
+                      place.path(), place.completeBaseName() + " (changed by hand)" + (ending.isEmpty() ? "" : '.' + ending));
+    if (QFile::copy(old.filePath(name), place.path() + '/' + copy))
+        replaced.copies[name] = StageChecks::name(place.path() + '/' + copy, folder_);
 }
 
 QStringList StageWork::problems(const Stage &stage)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Creations/Kinds/Extensions/ExtensionKit.h"
+#include "Platform/Wait.h"
 #include "Records/Creation.h"
 
 #include <variant>
@@ -17,6 +18,7 @@ struct StageQuestions {
 struct ReplacedFiles {
     QStringList names;
     QString savePoint;
+    QMap<QString, QString> copies{}; // of those that aren't text, beside the new ones: a history shows nobody a Word file
 };
 
 struct StageResult {
@@ -29,6 +31,9 @@ struct StageResult {
 };
 
 namespace Creations {
+
+// Who finishes or revises, as save points name them.
+extern const Bound<QString> worker;
 
 // Puts together what the current stage made, checks it, asks, and takes the steps that follow. Only then is the stage finished. What is
 // changed while the user is asked is put together, checked and asked about again.

@@ -165,6 +165,23 @@ static void keepSavedByHand(const Knowledge::DocumentFile &file, const Knowledge
     }
 }
 
+// What the draft says beside its text; the document keeps the rest.
+static void describe(FrontmatterBlock &block, const Knowledge::Draft &draft)
+{
+    for (const auto &[key, value] : {std::pair("type", draft.type), {"title", draft.title}, {"description", draft.description}})
+        if (const QString line = Frontmatter::oneLine(value).trimmed(); !line.isEmpty())
+            block.set(key, {QString(key) + ": " + FrontmatterBlock::quoted(line)});
+    if (!draft.tags.isEmpty())
+        block.set("tags", {"tags: [" + quotedAll(draft.tags).join(", ") + ']'});
+    if (!draft.sources.isEmpty())
+        block.set("sources", QStringList("sources:") + quotedAll(draft.sources, "  - resource: "));
+    if (!draft.staleAfter.isEmpty()) {
+        if (!Dates::read(draft.staleAfter))
+            throw Failure("stale_after is a day, written as 2027-06-30.");
+        block.set("stale_after", {"stale_after: " + draft.staleAfter});
+    }
+}
+
 bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author)
 {
     const QString id = normalized(name), type = Frontmatter::oneLine(draft.type), title = Frontmatter::oneLine(draft.title);
@@ -186,22 +203,9 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
             keepSavedByHand(*file, bundle);
         const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
         FrontmatterBlock block = old ? old->block : FrontmatterBlock();
-        const auto set = [&block](const QString &key, const QString &value) {
-            block.set(key, value.isEmpty() ? QStringList() : QStringList(key + ": " + value));
-        };
-        set("type", FrontmatterBlock::quoted(type));
-        set("title", FrontmatterBlock::quoted(title));
-        const QString description = draft.description.trimmed();
-        set("description", description.isEmpty() ? QString() : FrontmatterBlock::quoted(description));
-        if (!draft.tags.isEmpty())
-            set("tags", '[' + quotedAll(draft.tags).join(", ") + ']');
-        if (!draft.sources.isEmpty())
-            block.set("sources", QStringList("sources:") + quotedAll(draft.sources, "  - resource: "));
-        if (!draft.staleAfter.isEmpty()) {
-            if (!Dates::read(draft.staleAfter))
-                throw Failure("stale_after is a day, written as 2027-06-30.");
-            set("stale_after", draft.staleAfter);
-        }
+        if (draft.description.trimmed().isEmpty())
+            block.set("description", {}); // it was the old text's
+        describe(block, draft);
         markChanged(block, author);
         markRead(block, draft.read);
         writeDocument(block, draft.body, file ? nameOf(*file, bundle) : id + ".md", bundle);
@@ -210,8 +214,17 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
     return isNew;
 }
 
+// Nothing when there is nothing new.
+static QStringList withMore(QStringList values, const QStringList &more)
+{
+    const qsizetype before = values.size();
+    values += more;
+    values.removeDuplicates();
+    return values.size() > before ? values : QStringList();
+}
+
 void Knowledge::edit(
-    const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author, const Read &read)
+    const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author, const Draft &draft)
 {
     const QString id = normalized(name);
     change(bundle, [&] {
@@ -230,8 +243,12 @@ void Knowledge::edit(
             throw Failure("A document holds 100000 characters at most. Split it into several, and link them.");
         if (block.text("type").isEmpty())
             block.set("type", {"type: Concept"});
+        Draft given = draft;
+        given.tags = withMore(block.list("tags"), draft.tags);
+        given.sources = withMore(block.sources(), draft.sources);
+        describe(block, given);
         markChanged(block, author);
-        markRead(block, read);
+        markRead(block, draft.read);
         writeDocument(block, body, nameOf(file, bundle), bundle);
         return std::optional(changeOf("Update", "Update", titleOf(file), file.id, author));
     });

@@ -33,9 +33,10 @@ std::optional<QString> problemWithName(const QString &id);
 
 // Adds a document (true), or replaces the one of that name.
 bool write(const Draft &draft, const QString &name, const KnowledgeBundle &bundle, const QString &author);
-// Replaces a text that stands in the document once.
+// Replaces a text that stands in the document once. What else the draft says is written too; its tags and sources come to those that the
+// document has, since the rest of it still needs them.
 void edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author,
-    const Read &read = {});
+    const Draft &draft = {});
 // Gives the document's title.
 QString remove(const QString &name, const KnowledgeBundle &bundle, const QString &author);
 // A document, or all drafts. Gives how many there were.

@@ -67,32 +67,37 @@ static Knowledge::Read readBy(const ToolContext &context)
     return {context.outsideContent->outside(), context.outsideContent->privately()};
 }
 
-static ToolOutput writeWhole(const Json &fields, const KnowledgeBundle &bundle, const QString &author, const Knowledge::Read &read)
+static Knowledge::Draft draftIn(const Json &fields, const ToolContext &context)
 {
     const auto text = [&](const char *name) { return TaskTools::text(fields, name); };
     const auto texts = [&](const char *name) { return JsonObject::texts(fields, name).value_or(QStringList()); };
-    const Knowledge::Draft draft{.type = text("type"),
+    return {.type = text("type"),
         .title = text("title"),
         .description = text("description"),
         .tags = texts("tags"),
         .sources = texts("sources"),
         .staleAfter = text("stale_after"),
         .body = JsonObject::text(fields, "content").value_or(""),
-        .read = read};
-    const QString name = text("document"), id = Knowledge::normalized(name), key = bundle.key();
-    const bool isNew = Knowledge::write(draft, name, bundle, author);
+        .read = readBy(context)};
+}
+
+static ToolOutput writeWhole(const Json &fields, const KnowledgeBundle &bundle, const ToolContext &context)
+{
+    const QString name = TaskTools::text(fields, "document"), id = Knowledge::normalized(name), key = bundle.key();
+    const bool isNew = Knowledge::write(draftIn(fields, context), name, bundle, CreationTools::author(context));
     return {.text = (isNew ? "Added " : "Replaced ") + id + " in " + key +
             ". It's in the index and the log, and it's a draft until the user verifies it (/knowledge verify " + key + ' ' + id + ").",
         .summary = key + " · " + id + (isNew ? " added" : " replaced")};
 }
 
-static ToolOutput changePart(
-    const Json &fields, const QString &old, const KnowledgeBundle &bundle, const QString &author, const Knowledge::Read &read)
+static ToolOutput changePart(const Json &fields, const QString &old, const KnowledgeBundle &bundle, const ToolContext &context)
 {
     const QString id = Knowledge::normalized(TaskTools::text(fields, "document")), key = bundle.key();
-    Knowledge::edit(id, old, JsonObject::text(fields, "new_text").value_or(""), bundle, author, read);
-    return {
-        .text = "Changed " + id + " in " + key + ". It's a draft until the user verifies it.", .summary = key + " · " + id + " changed"};
+    const Knowledge::Draft draft = draftIn(fields, context);
+    Knowledge::edit(id, old, JsonObject::text(fields, "new_text").value_or(""), bundle, CreationTools::author(context), draft);
+    return {.text = "Changed " + id + " in " + key + ". It's a draft until the user verifies it." +
+            (draft.sources.isEmpty() ? "" : " The sources that you gave are listed with those it had."),
+        .summary = key + " · " + id + " changed"};
 }
 
 namespace {
@@ -204,8 +209,7 @@ ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &cont
     return KnowledgeTools::attempt("Not written", [&, &bundle = bundle] {
         if (!TaskTools::text(fields, "asset").isEmpty())
             return keepAsset(fields, bundle, context);
-        const QString author = CreationTools::author(context);
         const std::optional<QString> old = JsonObject::text(fields, "old_text");
-        return old ? changePart(fields, *old, bundle, author, readBy(context)) : writeWhole(fields, bundle, author, readBy(context));
+        return old ? changePart(fields, *old, bundle, context) : writeWhole(fields, bundle, context);
     });
 }

@@ -83,7 +83,7 @@ Item {
                         required property int index
                         width: parent.width
                         server: page.plugin.name
-                        secret: page.plugin.secrets[index] ?? ({ name: "", isKept: false }) // as it goes
+                        secret: page.plugin.secrets[index] ?? ({ name: "", isKept: false, about: "" }) // as it goes
                         plugins: page.plugins
                     }
                 }

@@ -2,6 +2,7 @@
 
 #include "Connectors/Connectors.h"
 #include "Connectors/MCP/MCP.h"
+#include "Creations/Kinds/Connectors/ConnectorKit.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Wording.h"
 #include "Records/Skills.h"
@@ -73,9 +74,10 @@ PluginItem PluginItem::of(const MCPServerSettings &server)
     item.facts.append({server.isRemote() ? "network" : "desktopcomputer", item.detail});
     if (!server.creation.isEmpty())
         item.facts.append(PluginFact{"map", "Made with a blueprint"});
+    const QMap<QString, QString> about = server.creation.isEmpty() ? QMap<QString, QString>() : ConnectorKit::aboutSecrets(server.creation);
     for (const auto &[name, value] : server.variables().asKeyValueRange())
         if (const bool isKept = value.startsWith("keychain:"); isKept || value.isEmpty())
-            item.secrets.append({name, isKept});
+            item.secrets.append({name, isKept, about.value(name)});
     return item;
 }
 

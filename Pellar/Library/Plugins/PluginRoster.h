@@ -51,6 +51,7 @@ struct PluginSecret {
     Q_GADGET
     FIELD(QString, name)
     FIELD(bool, isKept)
+    FIELD(QString, about) // what it is and where to get it, or empty
 public:
     bool operator==(const PluginSecret &) const = default;
 };

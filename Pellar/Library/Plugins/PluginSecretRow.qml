@@ -22,6 +22,7 @@ Column {
     Outcome { id: keeping; onCame: entry.clear() }
 
     Words { width: parent.width; text: row.secret.name; font { pixelSize: 14; weight: Font.DemiBold } wrapMode: Text.WrapAnywhere }
+    Words { width: parent.width; visible: text !== ""; text: row.secret.about; font.pixelSize: Theme.caption; color: Theme.secondary; wrapMode: Text.Wrap }
     RowLayout {
         width: parent.width
         spacing: 8

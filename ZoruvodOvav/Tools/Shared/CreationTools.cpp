@@ -51,14 +51,19 @@ static QStringList handlesOf(const QList<Creation> &creations)
     return handles;
 }
 
+static ToolOutput severalCalled(const QString &name, const QList<Creation> &found)
+{
+    return ToolOutput::refused("There are " + QString::number(found.size()) + " creations called " + name +
+            ". Name the one you mean by its handle: " + handlesOf(found).join(", ") + '.',
+        "Several called " + name);
+}
+
 std::variant<CreationTools::Found, ToolOutput> CreationTools::find(const QString &name, const ToolContext &context)
 {
     const QList<Creation> creations = Creations::discover(Creations::folder(context.project));
     const QList<Creation> found = called(name, creations);
     if (found.size() > 1)
-        return ToolOutput::refused("There are " + QString::number(found.size()) + " creations called " + name +
-                ". Name the one you mean by its handle: " + handlesOf(found).join(", ") + '.',
-            "Several called " + name);
+        return severalCalled(name, found);
     if (found.isEmpty())
         return ToolOutput::refused((name.isEmpty() ? "No creation was named. " : "There's no creation called " + name + ". ") +
                 (creations.isEmpty() ? "There are none here yet; start one with start_creation."
@@ -88,7 +93,9 @@ std::variant<QStringList, ToolOutput> CreationTools::resolve(const QStringList &
     creations.removeIf([&](const Creation &creation) { return creation.handle == except; });
     QStringList kept;
     for (const QString &name : uses) {
-        if (const QList<Creation> found = called(name, creations); !found.isEmpty()) {
+        if (const QList<Creation> found = called(name, creations); found.size() > 1) {
+            return severalCalled(name, found);
+        } else if (!found.isEmpty()) {
             kept.append(found.first().handle);
         } else if (const auto bundle = bundleCalled(QString(name).remove(knowledge), context)) {
             kept.append(knowledge + bundle->key());

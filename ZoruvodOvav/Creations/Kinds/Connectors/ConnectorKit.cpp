@@ -197,6 +197,14 @@ static QStringList differences(const QList<ConnectorTool> &offered, const Json &
     return problems;
 }
 
+// The tools that only read.
+static QList<Json> toTry(const Json &design)
+{
+    QList<Json> tools = items(design, "tools");
+    tools.removeIf([](const Json &tool) { return JsonObject::boolean(tool, "changes") != false; });
+    return tools;
+}
+
 static std::optional<QString> triedProblem(const Json &tool, MCPServer &server, const QString &file)
 {
     const QString given = QString::fromUtf8(JsonText::ordered(JsonObject::object(tool, "try"))), expected = text(tool, "expects"),
@@ -224,11 +232,8 @@ QStringList ConnectorKit::servedProblems(const Json &design, const QString &file
     const std::optional<MCPServerSettings> before = installed(settings.name, folder);
     if (const std::optional<QString> problem = buildProblem(folder))
         return {*problem};
-    bool hasSecrets = true;
-    for (const QString &name : secretsOf(design)) {
+    for (const QString &name : secretsOf(design))
         settings.environment[name] = before ? before->environment.value(name) : QString(); // the user gave it the installed one
-        hasSecrets = hasSecrets && !settings.environment[name].isEmpty();
-    }
 
     const auto running = std::make_shared<MCPServer>(settings);
     const auto ended = qScopeGuard([&] { running->end(); });
@@ -237,12 +242,37 @@ QStringList ConnectorKit::servedProblems(const Json &design, const QString &file
     if (const auto *failed = std::get_if<MCPServerStatus::Failed>(&status.value))
         return {"The server was built but didn't start as an MCP server: " + failed->message};
     QStringList problems = differences(running->tools(), design, file);
-    if (problems.isEmpty() && hasSecrets)
-        for (const Json &tool : items(design, "tools"))
-            if (JsonObject::boolean(tool, "changes") == false)
-                if (const std::optional<QString> problem = triedProblem(tool, *running, file))
-                    problems.append(*problem);
+    if (problems.isEmpty() && !settings.environment.values().contains(""))
+        for (const Json &tool : toTry(design))
+            if (const std::optional<QString> problem = triedProblem(tool, *running, file))
+                problems.append(*problem);
     return StageChecks::limited(problems);
+}
+
+QStringList ConnectorKit::missingKeys(const QString &file, const QString &folder)
+{
+    try {
+        const Json design = StageChecks::object(file, folder);
+        const std::optional<MCPServerSettings> entry = installed(text(design, "name"), folder);
+        QStringList missing = toTry(design).isEmpty() ? QStringList() : secretsOf(design);
+        missing.removeIf([&](const QString &name) { return entry && !entry->environment.value(name).isEmpty(); });
+        return missing;
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+QMap<QString, QString> ConnectorKit::aboutSecrets(const QString &creation)
+{
+    QMap<QString, QString> about;
+    try {
+        const Json design = StageChecks::object("connector.json", creation);
+        for (const Json &secret : items(design, "secrets"))
+            about[text(secret, "name")] = text(secret, "about");
+    } catch (const Failure &) {
+        // It may have been removed since.
+    }
+    return about;
 }
 
 // The sources in a program, as they will run.

@@ -30,8 +30,8 @@ QList<DeepDive::Planned> DeepDive::planned(const Json &plan)
     QList<Planned> planned;
     for (const Json &document : SharedChecks::items(plan, "documents"))
         if (const QString name = Knowledge::normalized(SharedChecks::text(document, "name")); !name.isEmpty())
-            planned.append({name, JsonObject::boolean(document, "revises").value_or(false),
-                JsonObject::text(document, "title").value_or(name)});
+            planned.append(
+                {name, JsonObject::boolean(document, "revises").value_or(false), JsonObject::text(document, "title").value_or(name)});
     return planned;
 }
 
@@ -64,7 +64,7 @@ std::optional<DeepDive::Inventory> DeepDive::inventory(const QString &name, cons
     try {
         const Json inventory = StageChecks::object(name, folder);
         return Inventory{JsonObject::table(JsonObject::object(inventory, "documents")).value_or(QMap<QString, QString>()),
-            JsonObject::texts(inventory, "assets").value_or(QStringList())};
+            JsonObject::texts(inventory, "assets").value_or(QStringList()), SharedChecks::text(inventory, "snapshot")};
     } catch (const Failure &) {
         return {};
     }

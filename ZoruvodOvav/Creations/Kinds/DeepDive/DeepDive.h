@@ -41,6 +41,7 @@ QString fingerprint(const QString &file);
 struct Inventory {
     QMap<QString, QString> documents; // their fingerprints, by id
     QStringList assets;
+    QString snapshot{}; // the last one in the bundle's history; older inventories have none
 };
 // Nothing when there is none that can be read.
 std::optional<Inventory> inventory(const QString &name, const QString &folder);

@@ -1,9 +1,11 @@
-#include "Creations/Kinds/DeepDive/DeepDive.h"
+#include "Creations/Kinds/DeepDive/DiveOthers.h"
 
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Formats/Words.h"
+#include "Knowledge/FrontmatterBlock.h"
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Failure.h"
 #include "Platform/Task.h"
 #include "Platform/Text.h"
 
@@ -19,12 +21,14 @@ public:
     struct Names {
         QString plan, sources;
     };
-    BundleCheck(const KnowledgeBundle &bundle, const Json &plan, const Json &sources, const Names &names) :
-        bundle_(bundle), plan_(plan), sources_(sources), names_(names), planned_(DeepDive::planned(plan)),
+    struct Before {
+        DeepDive::Inventory inventory;
+        DiveOthers others; // who have worked in the bundle since
+    };
+    BundleCheck(const KnowledgeBundle &bundle, const Json &plan, const Json &sources, const Names &names, const Before &before) :
+        bundle_(bundle), plan_(plan), sources_(sources), names_(names), before_(before), planned_(DeepDive::planned(plan)),
         assets_(Knowledge::assets(bundle))
     {
-        for (const DeepDive::Planned &document : planned_)
-            plannedNames_.insert(document.name.toLower());
         for (const KnowledgeAsset &asset : assets_)
             assetNames_.insert(asset.name.toLower());
         for (const Knowledge::DocumentFile &file : Knowledge::files(bundle))
@@ -33,13 +37,18 @@ public:
                 files_.append({name, file.path});
             }
         std::ranges::sort(files_, {}, &Knowledge::DocumentFile::id);
+        planned_.removeIf([&](const DeepDive::Planned &document) { // nobody writes again what another has taken out
+            return !paths_.contains(document.name.toLower()) && before_.others.changedDocument(document.name);
+        });
+        for (const DeepDive::Planned &document : planned_)
+            plans_[document.name.toLower()] = document;
     }
 
     void checkSources();
     void checkDocuments();
-    void checkAssets(const QStringList &before, bool isReview);
+    void checkAssets(bool isReview);
     // What happened to documents that the dive doesn't change. It reads them all, and may do so beside the other checks.
-    QStringList problemsOfOthers(const QMap<QString, QString> &before) const;
+    QStringList problemsOfOthers() const;
     void checkReview();
 
     QStringList problems;
@@ -47,15 +56,18 @@ public:
 private:
     void checkSource(const Json &source, qsizetype number);
     void checkLinks(const KnowledgeDocument &document, bool isOurs);
-    void checkPlanned(const KnowledgeDocument &document);
+    void checkPlanned(const KnowledgeDocument &document, bool revises);
+    QStringList sourcesBefore(const QString &id) const;
     void checkUse();
 
     const KnowledgeBundle &bundle_;
     const Json &plan_, &sources_;
     const Names names_;
-    const QList<DeepDive::Planned> planned_;
+    const Before &before_;
+    QList<DeepDive::Planned> planned_;
     const QList<KnowledgeAsset> assets_;
-    QSet<QString> plannedNames_, assetNames_;
+    QHash<QString, DeepDive::Planned> plans_; // the same, by name
+    QSet<QString> assetNames_;
     QList<Knowledge::DocumentFile> files_; // by name
     QHash<QString, QString> paths_; // the same
     QStringList missing_; // planned documents
@@ -129,10 +141,26 @@ void BundleCheck::checkLinks(const KnowledgeDocument &document, bool isOurs)
     }
 }
 
-void BundleCheck::checkPlanned(const KnowledgeDocument &document)
+// What a document of the bundle rested on when the dive began.
+QStringList BundleCheck::sourcesBefore(const QString &id) const
+{
+    const QString &snapshot = before_.inventory.snapshot, path = paths_.value(id).mid(bundle_.folder.size() + 1);
+    if (snapshot.isEmpty())
+        return {};
+    try {
+        const QString old = Git::run({"show", snapshot + ':' + path}, bundle_.folder);
+        const std::optional<FrontmatterBlock::Document> parts = FrontmatterBlock::split(old);
+        return parts ? parts->block.sources() : QStringList();
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+// A revised document stays as short as it was, and its old sources are nothing that the dive has read.
+void BundleCheck::checkPlanned(const KnowledgeDocument &document, bool revises)
 {
     constexpr qsizetype fewestWords = 120;
-    if (const qsizetype words = Words::written(document.body).size(); words < fewestWords)
+    if (const qsizetype words = Words::written(document.body).size(); words < fewestWords && !revises)
         problems.append(document.id + " is " + QString::number(words) +
             " words: too little to be a document a session can rely on. Say what's known, with what it rests on, or fold it into another "
             "and take it out of the plan.");
@@ -146,6 +174,8 @@ void BundleCheck::checkPlanned(const KnowledgeDocument &document)
         const std::optional<QString> address = DeepDive::address(source);
         return !address || titles_.contains(*address);
     });
+    if (!unlisted.isEmpty() && revises)
+        unlisted.removeIf([old = sourcesBefore(document.id)](const QString &source) { return old.contains(source); });
     if (!unlisted.isEmpty())
         problems.append(document.id + " rests on " + listed(unlisted, 3, " and " + QString::number(unlisted.size() - 3) + " more") +
             (unlisted.size() == 1 ? ", which isn't in " : ", which aren't in ") + names_.sources + ". Add what was read there.");
@@ -169,10 +199,11 @@ void BundleCheck::checkDocuments()
         for (const QString &source : document->sources)
             if (const std::optional<QString> address = DeepDive::address(source))
                 restedOn_.insert(*address);
-        const bool isPlanned = plannedNames_.contains(file.id);
+        const auto plan = plans_.constFind(file.id);
+        const bool isPlanned = plan != plans_.cend();
         checkLinks(*document, isPlanned || DeepDive::reviewDocuments.contains(file.id));
-        if (isPlanned)
-            checkPlanned(*document);
+        if (isPlanned && !before_.others.changedDocument(file.id))
+            checkPlanned(*document, plan->revises);
     }
     if (missing_.isEmpty())
         checkUse();
@@ -194,11 +225,11 @@ void BundleCheck::checkUse()
         ": " + listed(unused, 8, ", …") + ". Name each in the sources of the documents that used it, or take it out.");
 }
 
-void BundleCheck::checkAssets(const QStringList &before, bool isReview)
+void BundleCheck::checkAssets(bool isReview)
 {
     const bool mayBeTaken = text(plan_, "assets") == "sources";
     for (const KnowledgeAsset &asset : assets_) {
-        if (asset.addedBy.isEmpty() || before.contains(asset.name))
+        if (asset.addedBy.isEmpty() || before_.inventory.assets.contains(asset.name) || before_.others.include(asset.addedBy))
             continue;
         const QString source = Text::first(asset.source, 80);
         const std::optional<QString> address = DeepDive::address(asset.source);
@@ -214,16 +245,16 @@ void BundleCheck::checkAssets(const QStringList &before, bool isReview)
     }
 }
 
-QStringList BundleCheck::problemsOfOthers(const QMap<QString, QString> &before) const
+QStringList BundleCheck::problemsOfOthers() const
 {
     QStringList problems;
     QSet<QString> ours(DeepDive::reviewDocuments.begin(), DeepDive::reviewDocuments.end());
     for (const DeepDive::Planned &document : planned_)
         if (document.revises)
             ours.insert(document.name.toLower());
-    for (const auto &[id, fingerprint] : before.asKeyValueRange()) {
+    for (const auto &[id, fingerprint] : before_.inventory.documents.asKeyValueRange()) {
         const QString name = id.toLower();
-        if (ours.contains(name))
+        if (ours.contains(name) || before_.others.changedDocument(id))
             continue;
         const auto path = paths_.constFind(name);
         if (path == paths_.cend())
@@ -265,16 +296,17 @@ QStringList DeepDive::checkBundle(const StageCheck &check, const Creation &creat
     const std::optional<KnowledgeBundle> bundle = bundleOf(plan);
     if (!bundle)
         return {names.plan + " names the bundle “" + text(plan, "bundle") + "”, which isn't there any more."};
-    const Inventory before = inventory(check.paths[2], creation.folder).value_or(Inventory());
+    const Inventory inventory = DeepDive::inventory(check.paths[2], creation.folder).value_or(Inventory());
+    const BundleCheck::Before before{inventory, DiveOthers(*bundle, inventory, creation)};
     const bool isReview = !check.option.isEmpty();
 
     const bool isOver = isFinished(creation);
-    BundleCheck work(*bundle, plan, sources, names);
-    Task others([&] { return isOver ? QStringList() : work.problemsOfOthers(before.documents); });
+    BundleCheck work(*bundle, plan, sources, names, before);
+    Task others([&] { return isOver ? QStringList() : work.problemsOfOthers(); });
     work.checkSources();
     work.checkDocuments();
     if (!isOver)
-        work.checkAssets(before.assets, isReview);
+        work.checkAssets(isReview);
     work.problems += others.get();
     if (isReview)
         work.checkReview();

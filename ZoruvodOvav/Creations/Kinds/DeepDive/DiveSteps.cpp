@@ -1,4 +1,4 @@
-#include "Creations/Kinds/DeepDive/DeepDive.h"
+#include "Creations/Kinds/DeepDive/DiveOthers.h"
 
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Formats/Frontmatter.h"
@@ -33,7 +33,8 @@ static void writeInventory(const KnowledgeBundle &bundle, const QSet<QString> &o
             documents[file.id.toStdString()] = DeepDive::fingerprint(file.path);
     for (const KnowledgeAsset &asset : Knowledge::assets(bundle))
         assets.push_back(asset.name);
-    Files::write(to, JsonText::pretty({{"bundle", bundle.key()}, {"documents", documents}, {"assets", assets}}));
+    const QString snapshot = Knowledge::history(bundle, 1).value(0).id;
+    Files::write(to, JsonText::pretty({{"bundle", bundle.key()}, {"documents", documents}, {"assets", assets}, {"snapshot", snapshot}}));
 }
 
 static std::optional<KnowledgeBundle> bundleIn(const QString &plan, const Creation &creation)
@@ -126,13 +127,16 @@ void DeepDive::digest(const StageStep &step, const Creation &creation)
         names.append(document.name);
     names.append("open-questions");
     const QList<Knowledge::DocumentFile> files = Knowledge::files(*bundle);
+    const Inventory before = inventory(step.words[2], creation.folder).value_or(Inventory());
+    const DiveOthers others(*bundle, before, creation);
+    const bool isOver = isFinished(creation);
     QList<Knowledge::DocumentFile> ours = files;
-    if (isFinished(creation))
-        ours.removeIf([&](const Knowledge::DocumentFile &file) { return !names.contains(file.id, Qt::CaseInsensitive); });
+    ours.removeIf([&](const Knowledge::DocumentFile &file) {
+        return !names.contains(file.id, Qt::CaseInsensitive) && (isOver || others.changedDocument(file.id));
+    });
 
     QString text = "# " + bundle->title + "\n\nThe " + bundle->key() +
-        " knowledge bundle as it stood when this was written: " + bundle->description + "\n\n" +
-        summary(ours, inventory(step.words[2], creation.folder).value_or(Inventory()).documents);
+        " knowledge bundle as it stood when this was written: " + bundle->description + "\n\n" + summary(ours, before.documents);
     if (const QList<KnowledgeAsset> assets = Knowledge::assets(*bundle); !assets.isEmpty())
         text += listOf(assets);
     for (const QString &name : names) {
