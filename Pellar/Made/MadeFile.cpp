@@ -70,9 +70,14 @@ std::optional<MadeFile> MadeFiles::at(const QString &path, const QString &folder
     return QFileInfo::exists(place) ? std::optional(fileAt(place)) : std::nullopt;
 }
 
+// What stands before the details. A file's own name may hold their mark.
 static QString pathIn(const QString &summary)
 {
-    return summary.section(" · ", 0, 0);
+    const QStringList parts = summary.split(" · ");
+    for (qsizetype count = 1; count <= parts.size(); ++count)
+        if (const QString path = parts.mid(0, count).join(" · "); MadeFileKind::of(path) != MadeFileKind::Document)
+            return path;
+    return parts.first();
 }
 
 std::optional<MadeFile> MadeFiles::named(const QString &summary)
@@ -255,8 +260,7 @@ QString MadeFiles::caption(const QString &tool, const QString &summary, const st
         static const char *const kinds[]{"Image", "Video", "Sound", "Document"};
         return kinds[file->kind] + Text::following(" · ", QFileInfo(file->path).suffix().toUpper());
     }
-    QStringList parts = summary.split(" · ");
-    parts.first() = tool; // where its path stood
+    QStringList parts = (tool + summary.mid(pathIn(summary).size())).split(" · ");
     parts.removeIf([](const QString &part) { return part.contains("token"); });
     return parts.join(" · ");
 }

@@ -152,6 +152,7 @@ TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
     asked.clear();
     const ToolOutput heldBack = finish();
     EXPECT_EQ(heldBack.summary, "Second opinion: 1 note to look at");
+    EXPECT_TRUE(heldBack.succeeded);
     EXPECT_TRUE(heldBack.text.contains(" gave a second opinion on it:\n\n- The date is wrong\n\nYou have one chance"));
     EXPECT_TRUE(asked.isEmpty());
     EXPECT_EQ(finish().summary, "Not approved yet");

@@ -108,6 +108,7 @@ TEST_F(MadeFilesTest, SayWhatTheyAre)
 {
     const auto file = [](const QString &path) { return MadeFile{.path = path, .kind = MadeFileKind::of(path)}; };
     EXPECT_EQ(MadeFiles::caption("Image", "~/a.png · 1024 × 1024 · 1,290 tokens", file("a.png")), "Image · 1024 × 1024");
+    EXPECT_EQ(MadeFiles::caption("Image", "~/a · b.png · 1024 × 1024", file("a · b.png")), "Image · 1024 × 1024");
     EXPECT_EQ(MadeFiles::caption("Speech", "~/a.mp3", file("a.mp3")), "Speech");
     EXPECT_EQ(MadeFiles::caption("Write", "Written", file("a.pdf")), "Document · PDF");
     EXPECT_EQ(MadeFiles::caption("Edit", "Changed", file("a.png")), "Image · PNG");

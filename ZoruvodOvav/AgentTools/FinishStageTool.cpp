@@ -111,11 +111,11 @@ static ToolOutput notApproved(const QString &stage, const std::optional<StageOpi
         return ToolOutput::refused("The user hasn't approved the " + stage +
                 " stage. Ask what they'd like changed (unless they've said), make the changes, and call finish_stage again.",
             "Not approved yet");
-    return ToolOutput::refused("Before the user is asked to approve the " + stage + " stage, " + heldBack->reviewer->name +
+    return {.text = "Before the user is asked to approve the " + stage + " stage, " + heldBack->reviewer->name +
             " gave a second opinion on it:\n\n- " + heldBack->notes.join("\n- ") +
             "\n\nYou have one chance to act on this. Fix what you agree is wrong, in the stage's files, and leave what you don't agree "
             "with: the user will be shown what the reviewer still finds. Don't ask the user about it. Then call finish_stage again.",
-        "Second opinion: " + Text::counted(heldBack->notes.size(), "note") + " to look at");
+        .summary = "Second opinion: " + Text::counted(heldBack->notes.size(), "note") + " to look at"}; // nothing went wrong
 }
 
 static ToolOutput finished(const QString &stage, const Creation &creation, const Blueprint &blueprint, const ToolContext &context)
