@@ -12,6 +12,7 @@ class MadeThings : public ArtifactsFollower {
     Q_PROPERTY(QString chosen MEMBER chosen_ NOTIFY changed) // the ID of the one that the user picked
     Q_PROPERTY(QAbstractItemModel *rows READ rows CONSTANT) // of MadeThing
     OBSERVED(int, count)
+    OBSERVED(int, pieces) // finished creations among them
     OBSERVED(int, place) // of the one that is shown, from 1
     OPTIONAL_OBSERVED(MadeThing, shown)
 

@@ -73,7 +73,7 @@ ListView {
                 y: list.preview.height + 4
                 width: parent.width
                 visible: list.hasNames
-                text: thing.row.isPiece ? "Finished" : thing.row.title
+                text: thing.row.isPiece && list.things.pieces === 1 ? "Finished" : thing.row.title
                 elide: Text.ElideMiddle
                 font { pixelSize: 10; weight: thing.row.isPiece ? Font.DemiBold : Font.Normal }
                 color: thing.isChosen ? Theme.ink : Theme.secondary
