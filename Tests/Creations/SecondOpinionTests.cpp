@@ -34,9 +34,11 @@ TEST_F(SecondOpinionMaterial, ShowsWhatAStageMadeWithinItsLimits)
     write("made/sound.mp3", QByteArray("\x00\xff", 2));
     write("DIRECTION.md", "Plain and warm");
     const Blueprint blueprint{.name = "site", .description = "Makes sites"};
-    const SecondOpinion::Material material =
-        SecondOpinion::material({.name = "draft", .produces = {"made", "made/a.md", "gone"}, .instructions = "Draft it."},
-            {.title = "Shop", .folder = folder.path()}, blueprint, {"Too long"});
+    const Blueprint::Stage stage{.name = "draft", .produces = {"made", "made/a.md", "gone"}, .instructions = "Draft it."};
+    const Creation creation{.title = "Shop", .folder = folder.path()};
+    const SecondOpinion::Material material = SecondOpinion::material(stage, creation, blueprint, {"Too long"});
+    EXPECT_EQ(
+        SecondOpinion::leftOut(stage, creation), QStringList({"made/7.png", "made/8.png", "made/a.md", "made/b.html", "made/sound.mp3"}));
     EXPECT_EQ(material.pictures.size(), 6);
     EXPECT_EQ(QImage::fromData(material.pictures[0].data).size(), QSize(1024, 512));
     EXPECT_TRUE(

@@ -5,6 +5,7 @@
 #include "AgentTools/StageResults.h"
 #include "Creations/CreationBrief.h"
 #include "Creations/FinishStage.h"
+#include "Creations/SecondOpinion.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
@@ -83,7 +84,11 @@ bool StageApproval::operator()(const Blueprint::Stage &stage, const QString &pre
         }
         return false;
     }
-    QStringList parts{paragraph(opinion, isLater), preview};
+    QString said = paragraph(opinion, isLater);
+    if (const QStringList unseen = installs && opinion.reviewer ? SecondOpinion::leftOut(stage, creation) : QStringList();
+        !unseen.isEmpty())
+        said += "\nIt was given without having seen all of " + unseen.join(", ") + '.'; // which is about to run as the user
+    QStringList parts{said, preview};
     parts.removeAll("");
     const UserQuestion question{
         .request = {.tool = "Creation",

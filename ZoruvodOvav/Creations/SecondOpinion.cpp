@@ -26,9 +26,11 @@ static const QString instructions =
 static constexpr qsizetype mostOfNotes = 5, mostOfInstructions = 8000, mostOfFile = 20'000, mostOfFiles = 60'000, mostPictures = 6,
                            mostNames = 30;
 
+static const QString cutHere = "\n… (cut here)";
+
 static QString cut(const QString &text, qsizetype most)
 {
-    return Text::shortened(text, most, "\n… (cut here)");
+    return Text::shortened(text, most, cutHere);
 }
 
 // What a path in the creation's folder holds, by path: the file itself, or all visible ones below a folder but what Python makes of its
@@ -55,6 +57,7 @@ public:
     QString text() const;
 
     QList<Attachment> pictures;
+    QStringList incomplete; // the names of those that aren't shown, or not to their end
 
 private:
     std::optional<QString> picture(const QString &file, const QString &name);
@@ -73,6 +76,8 @@ void Show::add(const QString &file, const QString &name)
         parts_.append("## " + name + "\n\n" + *part);
     else
         notShown_.append(name);
+    if (!part || part->endsWith(cutHere + "\n```"))
+        incomplete.append(name);
 }
 
 std::optional<QString> Show::picture(const QString &file, const QString &name)
@@ -112,6 +117,23 @@ QString Show::text() const
 
 }
 
+static Show madeIn(const Blueprint::Stage &stage, const Creation &creation)
+{
+    QStringList files;
+    for (const QString &path : stage.produces)
+        files += filesAt(creation.folder + '/' + path, creation.folder);
+    files.removeDuplicates();
+    Show made;
+    for (const QString &file : files)
+        made.add(file, StageChecks::name(file, creation.folder));
+    return made;
+}
+
+QStringList SecondOpinion::leftOut(const Blueprint::Stage &stage, const Creation &creation)
+{
+    return madeIn(stage, creation).incomplete;
+}
+
 SecondOpinion::Material SecondOpinion::material(
     const Blueprint::Stage &stage, const Creation &creation, const Blueprint &blueprint, const QStringList &earlier)
 {
@@ -124,13 +146,7 @@ SecondOpinion::Material SecondOpinion::material(
         if (const QString file = filesAt(creation.folder + "/DIRECTION.md", creation.folder).value(0); !file.isEmpty())
             parts.append("# The direction the person agreed to (DIRECTION.md)\n\n" +
                 cut(Files::textIfReadable(file).value_or(""), mostOfInstructions));
-    QStringList files;
-    for (const QString &path : stage.produces)
-        files += filesAt(creation.folder + '/' + path, creation.folder);
-    files.removeDuplicates();
-    Show made;
-    for (const QString &file : files)
-        made.add(file, StageChecks::name(file, creation.folder));
+    const Show made = madeIn(stage, creation);
     parts.append("# What was made\n\n" + made.text());
     if (!earlier.isEmpty())
         parts.append("# Your notes on the version before this one\n\n- " + earlier.join("\n- ") +

@@ -9,6 +9,9 @@ namespace SecondOpinion {
 // What it is shown. `earlier` is what it said of the version before this one.
 Material material(const Blueprint::Stage &stage, const Creation &creation, const Blueprint &blueprint, const QStringList &earlier);
 
+// The files that it isn't shown to their end, for want of room or because nobody can read them.
+QStringList leftOut(const Blueprint::Stage &stage, const Creation &creation);
+
 // Its reply. Fails when it gives none.
 QString ask(const Material &material, const Model &model, const QString &apiKey, const ToolContext &context);
 
