@@ -196,6 +196,11 @@ QStringList RoutineHost::running(const QString &workspace) const
     return running;
 }
 
+bool RoutineHost::isAtWork() const
+{
+    return scheduler_ && !scheduler_->active().isEmpty();
+}
+
 void RoutineHost::explain(const Question &question, const std::function<void(const std::optional<QString> &)> &done)
 {
     const auto find = [question, keys = keys_]() -> std::optional<QString> {

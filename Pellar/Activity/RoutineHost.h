@@ -48,6 +48,7 @@ public:
     // Workspaces go by their handles. Everything here returns at once.
     void runNow(const Routine &routine, const Workspace &workspace);
     QStringList running(const QString &workspace) const; // the handles of its routines that run, in order
+    bool isAtWork() const; // in any workspace
     // How routines stand may be different now: runs have begun or ended, or some time has passed.
     Q_SIGNAL void changed();
 

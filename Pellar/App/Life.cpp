@@ -95,13 +95,30 @@ void Life::beginRoutines()
     QTimer::singleShot(std::chrono::seconds(10), &RoutineHost::shared(), begin);
 }
 
+// A run that ends with the program isn't made up for.
+static void askToEndRoutines(const std::function<void()> &then)
+{
+    if (!RoutineHost::shared().isAtWork())
+        return then();
+    auto *box = new QMessageBox(QMessageBox::Warning, "Pellar", "Restart Pellar now?");
+    box->setInformativeText("A routine is at work. It would end with Pellar, and wait for its next time.");
+    const QPushButton *restart = box->addButton("Restart", QMessageBox::DestructiveRole);
+    box->setDefaultButton(box->addButton("Cancel", QMessageBox::RejectRole));
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(box, &QMessageBox::finished, box, [box, restart, then] {
+        if (box->clickedButton() == restart)
+            then();
+    });
+    box->open();
+}
+
 // An update that an earlier run has downloaded is offered before new ones are looked for, but not again right after it couldn't be
 // installed.
 void Life::beginUpdates()
 {
     UpdateManager &updates = UpdateManager::shared();
     updates.tell = Notices::show;
-    updates.leave = [](const std::function<void()> &then) { BrowserWindows::shared().leave(then); };
+    updates.leave = [](const std::function<void()> &then) { askToEndRoutines([then] { BrowserWindows::shared().leave(then); }); };
     updates.restore();
     if (!updates.hasStagedUpdate() || QApplication::arguments().contains("--skip-update-install")) {
         updates.start();

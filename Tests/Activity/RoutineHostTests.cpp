@@ -65,12 +65,12 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     const Routine routine = add(*roster, "run make all");
     roster->runNow(routine);
     QTest::qWait(50);
-    EXPECT_TRUE(host.running("trial").isEmpty()); // nothing runs before the start
+    EXPECT_TRUE(host.running("trial").isEmpty() && !host.isAtWork()); // nothing runs before the start
     start(host);
     roster->runNow(routine);
     ASSERT_TRUE(QTest::qWaitFor([&] { return roster->questions(routine).size() == 1; }));
     EXPECT_EQ(notices, QStringList{"The routine Tidy needs your answer (Trial): Run this? Terminal(make all)"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return roster->running() == QStringList{"tidy"}; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return roster->running() == QStringList{"tidy"} && host.isAtWork(); }));
     const RoutineHost::Question question = host.questions().first();
     EXPECT_EQ(question.run->why, "There's no Chief of Staff to decide it.");
     host.answer(question.id, {ApprovalAnswer::Yes()});
