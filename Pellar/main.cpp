@@ -28,13 +28,14 @@ int main(int count, char **words)
 {
     if (count == 2 && std::string_view(words[1]) == "--check")
         return StartCheck::run(count, words);
-    // OpenGL would then draw the whole window for each change, on the processor. This draws only what has changed.
-    if (!hasGraphicsCard() && !qEnvironmentVariableIsSet("QT_QUICK_BACKEND"))
+    // Without a card OpenGL would draw the whole window for each change, on the processor. This draws only what has changed.
+    const bool usesOpenGL = hasGraphicsCard() || qEnvironmentVariableIsSet("QT_QUICK_BACKEND");
+    if (!usesOpenGL)
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     ThisProgram::set({.identifier = PELLAR_IDENTIFIER, .version = PELLAR_VERSION, .build = PELLAR_BUILD, .hasOwnData = true});
     UpdatePolicy::set(UpdatePolicy::of("com.pellar.app", PELLAR_UPDATE_HOST, PELLAR_UPDATE_KEY));
     ReplacedProgram::giveWay(words);
-    OffscreenPage::prepareEngine();
+    OffscreenPage::prepareEngine(usesOpenGL);
     const std::optional<QByteArray> restart = Quitting::takeRequest();
     ShaderCache::heedRoom();
     qputenv(

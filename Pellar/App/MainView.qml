@@ -14,6 +14,7 @@ Item {
 
     // Until then there is only the background, which the window shows at once.
     function begin() {
+        waves.active = true // even unseen ones are drawn
         beginning.run()
         page.setSource(pages.page, { launch: beginning })
     }
@@ -52,9 +53,11 @@ Item {
 
     ThemeBackground { anchors.fill: parent }
     MouseArea { anchors.fill: parent; acceptedButtons: Qt.RightButton; onClicked: view.menuWanted() }
-    HomeWaves {
+    Loader {
+        id: waves
         anchors.fill: parent
-        theme: Surroundings.theme
+        active: false
+        sourceComponent: HomeWaves { theme: Surroundings.theme }
         opacity: view.read && (page.item?.isHome ?? true) ? 1 : 0
         visible: opacity > 0
         Behavior on opacity { Fade { response: Motion.isReduced ? 0 : Motion.content } }

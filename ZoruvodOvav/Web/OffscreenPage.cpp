@@ -8,9 +8,14 @@
 
 #include <QCoreApplication>
 #include <QLibrary>
+#include <QOpenGLContext>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
+
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_gl_set_global_share_context(QOpenGLContext *context); // exported, but in none of the toolkit's public headers
+QT_END_NAMESPACE
 
 // Loaded once, away from the main thread: it takes a moment.
 static MakeEnginePage *engine()
@@ -25,9 +30,14 @@ static MakeEnginePage *engine()
     return make;
 }
 
-void OffscreenPage::prepareEngine()
+void OffscreenPage::prepareEngine(bool windowsUseOpenGL)
 {
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // it draws on a thread of its own
+    // It draws on a thread of its own, into a context that the windows share. Where these have none, it only looks whether the object is
+    // there: to bring up OpenGL would take a third of the time until the first window shows.
+    if (windowsUseOpenGL)
+        QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+    else
+        qAddPreRoutine([] { qt_gl_set_global_share_context(new QOpenGLContext); });
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1"); // it refuses to start as root otherwise
     // A page from the internet may name a server there whose address is in fact this machine's or one of its network. The engine keeps

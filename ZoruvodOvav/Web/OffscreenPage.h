@@ -33,7 +33,7 @@ public:
     explicit OffscreenPage(const Settings &settings);
 
     // Sets the engine up for this program; before the application object is made.
-    static void prepareEngine();
+    static void prepareEngine(bool windowsUseOpenGL = true);
 
     // False when the time is up before the page has loaded. Fails when it can't be loaded; a page that comes with an HTTP error is one.
     bool load(const QUrl &url, std::chrono::milliseconds limit);
