@@ -1,5 +1,6 @@
 #include "Account/CloudAccount.h"
 #include "CloudServer.h"
+#include "Pairs.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudRouting.h"
 #include "Wait.h"
@@ -43,3 +44,5 @@ static void membershipAndGeneration(benchmark::State &state)
         client.work(hello(), owner, [&] { return access; });
 }
 BENCHMARK(membershipAndGeneration)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair hostedTurn(
+    "A turn through the account, to the two requests that it needs", "aHostedTurn", "membershipAndGeneration", 1.1);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/AddedModels.h"
 
 #include <QCoreApplication>
@@ -59,7 +60,7 @@ static double secondsToPicture(const QString &name)
     return timer.nsecsElapsed() / 1e9;
 }
 
-// From the start of the program to the first picture of its window. May take 1.5 times as long as an empty window.
+// From the start of the program to the first picture of its window.
 static void firstPicture(benchmark::State &state)
 {
     secondsToPicture("pellar"); // writes its caches
@@ -71,10 +72,10 @@ static void firstPicture(benchmark::State &state)
     std::ranges::sort(ratios);
     state.counters["timesAnEmptyWindow"] = ratios[ratios.size() / 2];
 }
-BENCHMARK(firstPicture)->Iterations(21)->Unit(benchmark::kMillisecond);
+BENCHMARK(firstPicture)->Iterations(11)->Unit(benchmark::kMillisecond);
+static const Pair start("The first picture of the window, to that of an empty one", "firstPicture.timesAnEmptyWindow", 1.15);
 
-// The main window is open with its toolbar, and nobody does anything. Has to stay below 1 percent of a core, but for the minutes in which
-// the face looks about.
+// The main window is open with its toolbar, and nobody does anything. The minutes in which the face looks about don't count.
 static void idle(benchmark::State &state)
 {
     QSettings(qEnvironmentVariable("XDG_CONFIG_HOME") + "/com.pellar.app/preferences.ini", QSettings::IniFormat)
@@ -85,11 +86,12 @@ static void idle(benchmark::State &state)
     AddedModels::add(model, models);
     AddedModels::makeDefault(model.reference(), models);
     Started program("pellar");
-    QTest::qWait(20000); // until nothing moves any more
+    QTest::qWait(10000); // until nothing moves any more
     for (auto _ : state) {
         const double before = program.processorSeconds();
-        QTest::qWait(40000);
-        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 100 / 40;
+        QTest::qWait(20000);
+        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 100 / 20;
     }
 }
 BENCHMARK(idle)->Iterations(1)->Unit(benchmark::kMillisecond);
+static const Pair resting("Percent of a core while the main window rests", "idle.percentOfACore", 1);

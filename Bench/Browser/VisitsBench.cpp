@@ -1,4 +1,5 @@
 #include "Browser/Browser.h"
+#include "Pairs.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
@@ -20,5 +21,5 @@ static void endLoading(benchmark::State &state)
         browser.tab()->finish();
     }
 }
-// At most 1.2 times as long with 2,000 visits as with 20.
 BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMicrosecond);
+static const Pair visits("The end of a page's load after 2,000 visits, to after 20", "endLoading/2000", "endLoading/20", 1.2);

@@ -1,4 +1,5 @@
 #include "Chat/Panels/MadeInChat.h"
+#include "Pairs.h"
 #include "Providers/Local.h"
 #include "Themes/Surroundings.h"
 
@@ -8,8 +9,7 @@
 #include <QTest>
 #include <benchmark/benchmark.h>
 
-// A streamed piece in a chat that made 300 files, without and with the page beside it that lists them. That may make it cost 1.1 times
-// as much.
+// A streamed piece in a chat that made 300 files, without and with the page beside it that lists them.
 static void aStreamedPieceBesideFiles(benchmark::State &state)
 {
     const QTemporaryDir folder;
@@ -54,3 +54,5 @@ static void aStreamedPieceBesideFiles(benchmark::State &state)
     chat->close();
 }
 BENCHMARK(aStreamedPieceBesideFiles)->Arg(0)->Arg(1)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+static const Pair pieceBesideFiles(
+    "A streamed piece beside the list of 300 files, to one without", "aStreamedPieceBesideFiles/1", "aStreamedPieceBesideFiles/0", 1.1);

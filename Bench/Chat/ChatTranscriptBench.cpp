@@ -1,4 +1,5 @@
 #include "Chat/Transcript/ChatTranscript.h"
+#include "Pairs.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -35,8 +36,9 @@ static void aStreamedPiece(benchmark::State &state)
         chat.items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
 BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+static const Pair piece("A streamed piece in a chat of 5,000 entries, to one of 10", "aStreamedPiece/5000", "aStreamedPiece/10", 1.1);
 
-// In a chat that made so many files before. May cost 1.1 times as much as where there are none.
+// In a chat that made so many files before.
 static void aStreamedPieceAfterFiles(benchmark::State &state)
 {
     const QTemporaryDir folder;
@@ -47,7 +49,11 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
         (void)QFile(file).open(QIODevice::WriteOnly);
         if (number % 10 == 0)
             before.append({.kind = LiveItem::Prompt, .text = "Some pictures, please."});
-        before.append({.kind = LiveItem::Tool, .text = isMade ? "Image" : "Fetch", .input = "x", .summary = isMade ? file : "A page", .succeeded = true});
+        before.append({.kind = LiveItem::Tool,
+            .text = isMade ? "Image" : "Fetch",
+            .input = "x",
+            .summary = isMade ? file : "A page",
+            .succeeded = true});
     }
     LiveItems items;
     ChatTranscript transcript;
@@ -60,6 +66,8 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
         items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
 BENCHMARK(aStreamedPieceAfterFiles)->Arg(0)->Arg(300)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+static const Pair pieceAfterFiles("A streamed piece after 300 files were made, to where there are none", "aStreamedPieceAfterFiles/300",
+    "aStreamedPieceAfterFiles/0", 1.1);
 
 static void openingAChat(benchmark::State &state)
 {
@@ -83,3 +91,4 @@ static void aToolCall(benchmark::State &state)
     }
 }
 BENCHMARK(aToolCall)->Arg(10)->Arg(5000)->Iterations(100)->Unit(benchmark::kMicrosecond);
+static const Pair toolCall("A tool call in a chat of 5,000 entries, to one of 10", "aToolCall/5000", "aToolCall/10", 1.1);

@@ -1,5 +1,6 @@
 #include "Chat/Composer/ChatDraft.h"
 #include "Chat/Dictation/DictatedPlace.h"
+#include "Pairs.h"
 #include "Themes/Surroundings.h"
 
 #include <QQuickItem>
@@ -7,8 +8,7 @@
 #include <QTest>
 #include <benchmark/benchmark.h>
 
-// A new guess at what is said, at the end of a message of 20,000 characters, in the small and the large form. It may take twice as long as
-// a letter that is typed there.
+// A new guess at what is said, at the end of a message of 20,000 characters, in the small and the large form, and a letter typed there.
 static void writeInLongMessage(benchmark::State &state, bool isLarge, bool isGuess)
 {
     ChatDraft draft;
@@ -31,7 +31,7 @@ static void writeInLongMessage(benchmark::State &state, bool isLarge, bool isGue
     int count = 0;
     for (auto _ : state) {
         if (isGuess)
-            place.put(area, ++count % 2 == 0 ? "and the trees" : "and the bees");
+            place.put(area, ++count % 2 == 0 ? "and the trees" : "and the bees", false);
         else
             QTest::keyClick(&view, Qt::Key_A);
         QCoreApplication::processEvents();
@@ -41,3 +41,6 @@ BENCHMARK_CAPTURE(writeInLongMessage, letterInSmall, false, false)->Iterations(1
 BENCHMARK_CAPTURE(writeInLongMessage, guessInSmall, false, true)->Iterations(100)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(writeInLongMessage, letterInLarge, true, false)->Iterations(100)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(writeInLongMessage, guessInLarge, true, true)->Iterations(100)->Unit(benchmark::kMillisecond);
+static const Pair guessInSmall("A guess of a dictation in a long message, to a letter typed there", "writeInLongMessage/guessInSmall",
+    "writeInLongMessage/letterInSmall", 2);
+static const Pair guessInLarge("The same in the large form", "writeInLongMessage/guessInLarge", "writeInLongMessage/letterInLarge", 2);

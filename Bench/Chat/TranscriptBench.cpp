@@ -1,5 +1,6 @@
 #include "Chat/SampleChat.h"
 #include "Chat/Transcript/ChatTranscript.h"
+#include "Pairs.h"
 #include "Themes/Surroundings.h"
 
 #include <QQuickItem>
@@ -48,7 +49,7 @@ struct BenchedChat {
     std::unique_ptr<QQuickView> view;
 };
 
-// Until its first picture. A chat of 5,000 entries may take twice as long as one of 100.
+// Until its first picture.
 static void openChat(benchmark::State &state)
 {
     BenchedChat chat(state.range());
@@ -57,8 +58,9 @@ static void openChat(benchmark::State &state)
         chat.open();
 }
 BENCHMARK(openChat)->Arg(100)->Arg(5000)->Unit(benchmark::kMillisecond);
+static const Pair opening("Opening a chat of 5,000 entries, to one of 100", "openChat/5000", "openChat/100", 2);
 
-// One more word of a reply, until it is on screen. Has to cost the same in both chats.
+// One more word of a reply, until it is on screen.
 static void streamPiece(benchmark::State &state)
 {
     BenchedChat chat(state.range());
@@ -73,8 +75,10 @@ static void streamPiece(benchmark::State &state)
     }
 }
 BENCHMARK(streamPiece)->Arg(10)->Arg(5000)->Unit(benchmark::kMillisecond);
+static const Pair wordOnScreen(
+    "A streamed word on screen in a chat of 5,000 entries, to one of 10", "streamPiece/5000", "streamPiece/10", 1.1);
 
-// An answer of 60 KB, drawn at once or as it comes in 80 pieces a second: what it costs the thread that draws. May cost 3 times as much.
+// An answer of 60 KB, drawn at once or as it comes in 80 pieces a second: what it costs the thread that draws.
 static void longAnswer(benchmark::State &state)
 {
     const QString answer = QString::fromUtf8(SampleChat::report).repeated(100).left(60'000);
@@ -103,8 +107,10 @@ static void longAnswer(benchmark::State &state)
     }
 }
 BENCHMARK(longAnswer)->Arg(1)->Arg(400)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+static const Pair answerInPieces(
+    "An answer of 60 KB that comes in 80 pieces a second, to one drawn at once", "longAnswer/400", "longAnswer/1", 3);
 
-// A letter typed into the find field, until its hits are marked on screen. Has to take less than a picture has, 16 ms.
+// A letter typed into the find field, until its hits are marked on screen.
 static void findLetter(benchmark::State &state)
 {
     BenchedChat chat(5000);
@@ -119,3 +125,4 @@ static void findLetter(benchmark::State &state)
     }
 }
 BENCHMARK(findLetter)->Unit(benchmark::kMillisecond);
+static const Pair finding("Milliseconds for a letter in the find field (a picture has 16)", "findLetter", 16);

@@ -1,10 +1,12 @@
 #include "Connectors/Calls.h"
 #include "Connectors/MailAccounts.h"
 #include "Keyring.h"
+#include "Pairs.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
 
 #include <QDir>
+#include <QTest>
 #include <benchmark/benchmark.h>
 
 // A home of 100,000 files, 20 of which are called "Needle".
@@ -43,6 +45,7 @@ static void findWithFind(benchmark::State &state)
             state.SkipWithError("something else was found");
 }
 BENCHMARK(findWithFind)->Name("the same with find -iname")->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair names("A name in 100,000 files, to find -iname", "a name in 100,000 files", "the same with find -iname", 1.5);
 
 // The newest letters of a mailbox that was listed once before.
 static void listMailbox(benchmark::State &state, const QString &size)
@@ -50,9 +53,13 @@ static void listMailbox(benchmark::State &state, const QString &size)
     static const Keyring bus;
     static const MailAccounts accounts({"100", "30000"});
     const Json input{{"account", "Work"}, {"mailbox", size}, {"previews", false}};
-    called("mail", "list_messages", input);
-    QCoreApplication::processEvents(); // the library tidies up meanwhile
+    for (int time = 0; time < 2; ++time) {
+        called("mail", "list_messages", input);
+        QTest::qWait(500); // the library tidies up meanwhile
+    }
     call(state, "mail", "list_messages", input, "20 of " + size + " messages");
 }
 BENCHMARK_CAPTURE(listMailbox, small, "100")->Name("listing a mailbox of 100 letters")->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(listMailbox, large, "30000")->Name("listing one of 30,000")->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair mailboxes(
+    "Listing a mailbox of 30,000 letters, to one of 100", "listing one of 30,000", "listing a mailbox of 100 letters", 1.5);

@@ -1,6 +1,7 @@
 #include "Connectors/MCP/JSONRPCHTTP.h"
 #include "Connectors/MCP/JSONRPCProcess.h"
 #include "LocalServer.h"
+#include "Pairs.h"
 #include "Web/HTTP.h"
 
 #include <QDir>
@@ -8,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-// How long an answer of so many megabytes takes: ten at most twelve times as long as one.
+// How long an answer of so many megabytes takes.
 static void answerOfAProgram(benchmark::State &state)
 {
     JSONRPCProcess server;
@@ -21,6 +22,7 @@ static void answerOfAProgram(benchmark::State &state)
     server.stop();
 }
 BENCHMARK(answerOfAProgram)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair ofProgram("An MCP server's answer of 10 MB, to one of 1 MB", "answerOfAProgram/10", "answerOfAProgram/1", 12);
 
 static void answerOverHTTP(benchmark::State &state)
 {
@@ -35,3 +37,4 @@ static void answerOverHTTP(benchmark::State &state)
         benchmark::DoNotOptimize(transport.request("x", Json::object(), 60s));
 }
 BENCHMARK(answerOverHTTP)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair overHTTP("The same over HTTP", "answerOverHTTP/10", "answerOverHTTP/1", 12);

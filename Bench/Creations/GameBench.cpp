@@ -1,4 +1,5 @@
 #include "Creations/Services.h"
+#include "Pairs.h"
 #include "Platform/ThisProgram.h"
 #include "Wait.h"
 #include "Web/PagePicture.h"
@@ -7,7 +8,7 @@
 
 using namespace std::chrono_literals;
 
-// Ten seconds of the game that agents begin with. They may take one.
+// Ten seconds of the game that agents begin with.
 static void tenSecondsOfPlay(benchmark::State &state)
 {
     awaited([&] {
@@ -21,3 +22,4 @@ static void tenSecondsOfPlay(benchmark::State &state)
     });
 }
 BENCHMARK(tenSecondsOfPlay)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair play("Milliseconds for ten seconds of a game", "tenSecondsOfPlay", 1000);

@@ -1,4 +1,5 @@
 #include "Assembly/AllTools.h"
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
@@ -86,7 +87,6 @@ static void searchTextWithGrep(benchmark::State &state)
     runProgram(state, "grep", {"-rniF", "needle in the hay", sourceTree()}, 10);
 }
 
-// At most one and a half times as long is wanted.
 static void searchTextWithRipgrep(benchmark::State &state)
 {
     if (QStandardPaths::findExecutable("rg").isEmpty())
@@ -99,3 +99,6 @@ BENCHMARK(findFilesWithFind)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchText)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchTextWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchTextWithRipgrep)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair finding("Finding files by name in a source tree, to find", "findFiles", "findFilesWithFind", 1);
+static const Pair besideGrep("Searching its text, to grep", "searchText", "searchTextWithGrep", 1);
+static const Pair besideRipgrep("Searching its text, to ripgrep", "searchText", "searchTextWithRipgrep", 1.5);

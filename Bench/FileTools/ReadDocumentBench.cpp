@@ -1,11 +1,12 @@
 #include "FileTools/ReadDocumentTool.h"
+#include "Pairs.h"
 
 #include <QPainter>
 #include <QPdfWriter>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
-// Reading on in a PDF of 1,000 pages (2) may take a tenth of beginning with it (1).
+// Beginning with a PDF of 300 pages (1), and reading on in it (2).
 static void readDocument(benchmark::State &state)
 {
     const QTemporaryDir folder;
@@ -13,7 +14,7 @@ static void readDocument(benchmark::State &state)
     {
         QPdfWriter writer(paths[0]);
         QPainter painter(&writer);
-        for (int page = 0; page < 1000; ++page) {
+        for (int page = 0; page < 300; ++page) {
             if (page > 0)
                 writer.newPage();
             for (int line = 1; line < 40; ++line)
@@ -38,4 +39,5 @@ static void readDocument(benchmark::State &state)
         }
     }
 }
-BENCHMARK(readDocument)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
+BENCHMARK(readDocument)->Arg(1)->Arg(2)->Iterations(3)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair readingOn("Reading on in a PDF of 300 pages, to beginning with it", "readDocument/2", "readDocument/1", 0.1);

@@ -1,9 +1,10 @@
 #include "Formats/Documents/HTMLText.h"
 #include "Formats/Frontmatter.h"
+#include "Pairs.h"
 
 #include <benchmark/benchmark.h>
 
-// Both have to grow with the text and no faster: the bytes read in a second stay the same at both sizes.
+// Both have to grow with the text and no faster.
 
 static void htmlToText(benchmark::State &state)
 {
@@ -15,6 +16,7 @@ static void htmlToText(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * page.size() * sizeof(QChar));
 }
 BENCHMARK(htmlToText)->Arg(1'000)->Arg(16'000)->Unit(benchmark::kMillisecond);
+static const Pair pages("The text of a web page 16 times as long", "htmlToText/16000", "htmlToText/1000", 24);
 
 static void readFrontmatter(benchmark::State &state)
 {
@@ -27,3 +29,4 @@ static void readFrontmatter(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * record.size() * sizeof(QChar));
 }
 BENCHMARK(readFrontmatter)->Arg(1'000)->Arg(16'000)->Unit(benchmark::kMillisecond);
+static const Pair records("A record 16 times as long", "readFrontmatter/16000", "readFrontmatter/1000", 24);

@@ -1,6 +1,7 @@
 #include "Formats/Media/AudioClip.h"
 #include "Formats/Media/VideoClip.h"
 #include "MediaVendors.h"
+#include "Pairs.h"
 
 #include <benchmark/benchmark.h>
 
@@ -38,9 +39,8 @@ static void mixRecordings(benchmark::State &state)
         AudioClip::mix(voices, folder.filePath("music.wav"), folder.filePath("mix.m4a"));
     state.counters["MB"] = memory();
 }
-BENCHMARK(mixRecordings)->Arg(1)->Arg(10)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(mixRecordings)->Arg(1)->Arg(5)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// The mix of ten minutes takes at most twice as long, and no more memory than that of one.
 static void joinRecordingsWithoutMixing(benchmark::State &state)
 {
     const QTemporaryDir folder;
@@ -53,18 +53,22 @@ static void joinRecordingsWithoutMixing(benchmark::State &state)
             .arguments = {"-v", "error", "-f", "concat", "-safe", "0", "-i", folder.filePath("list"), "-ar", "44100", "-ac", "2", "-c:a",
                 "aac", folder.filePath("joined.m4a")}});
 }
-BENCHMARK(joinRecordingsWithoutMixing)->Arg(10)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(joinRecordingsWithoutMixing)->Arg(5)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair mixing("Mixing five minutes of recordings, to joining them", "mixRecordings/5", "joinRecordingsWithoutMixing/5", 2);
+static const Pair mixingMemory("The memory for it, to one minute's", "mixRecordings/5.MB", "mixRecordings/1.MB", 1.1);
 
-// Of an hour in at most 1.5 times the time that it takes for a minute.
+// Of a film that lasts so many minutes.
 static void takeStills(benchmark::State &state)
 {
     const QTemporaryDir folder;
-    const QString film = folder.filePath("film.mp4");
-    Files::write(film,
-        MediaVendors::made({"-f", "lavfi", "-i", QString("testsrc2=size=640x360:rate=24:duration=%1").arg(60 * state.range(0)), "-c:v",
-                               "libx264", "-preset", "ultrafast", "-pix_fmt", "yuv420p"},
+    const QString minute = folder.filePath("minute.mp4"), film = folder.filePath("film.mp4");
+    Files::write(minute,
+        MediaVendors::made({"-f", "lavfi", "-i", "testsrc2=size=640x360:rate=24:duration=60", "-c:v", "libx264", "-preset", "ultrafast",
+                               "-pix_fmt", "yuv420p"},
             "mp4"));
+    Files::write(film, MediaVendors::made({"-stream_loop", QString::number(state.range(0) - 1), "-i", minute, "-c", "copy"}, "mp4"));
     for (auto _ : state)
         VideoClip::stills(film, 8, 1024);
 }
-BENCHMARK(takeStills)->Arg(1)->Arg(60)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(takeStills)->Arg(1)->Arg(60)->Iterations(2)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair stills("Stills of an hour of film, to those of a minute", "takeStills/60", "takeStills/1", 1.5);

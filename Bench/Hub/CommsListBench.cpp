@@ -1,5 +1,6 @@
 #include "Hub/CommsList.h"
 #include "Office.h"
+#include "Pairs.h"
 
 #include <QEventLoop>
 #include <QTemporaryDir>
@@ -33,7 +34,6 @@ static void readTheHubsAgentsForTheFirstTime(benchmark::State &state)
 }
 BENCHMARK(readTheHubsAgentsForTheFirstTime)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// At most a fifth of that.
 static void readThemAgain(benchmark::State &state)
 {
     ChatSeen seen;
@@ -43,3 +43,4 @@ static void readThemAgain(benchmark::State &state)
         refresh(list);
 }
 BENCHMARK(readThemAgain)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair again("Reading the hub's agents again, to the first time", "readThemAgain", "readTheHubsAgentsForTheFirstTime", 0.2);

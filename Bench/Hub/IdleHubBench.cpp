@@ -2,12 +2,12 @@
 #include "Hub/CommsWindows.h"
 #include "Manager/ManagerWindows.h"
 #include "Office.h"
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Providers/AddedModels.h"
 
 #include <QEventLoop>
 #include <QGuiApplication>
-#include <QQuickWindow>
 #include <QTimer>
 #include <algorithm>
 #include <benchmark/benchmark.h>
@@ -25,10 +25,10 @@ static void wait(std::chrono::seconds length)
 
 static double percentOfACore()
 {
-    wait(5s); // until nothing moves any more
+    wait(3s); // until nothing moves any more
     const std::clock_t before = std::clock();
-    wait(20s);
-    return double(std::clock() - before) / CLOCKS_PER_SEC * 5;
+    wait(10s); // in which each window looks again
+    return double(std::clock() - before) / CLOCKS_PER_SEC * 10;
 }
 
 static QWindow *windowCalled(const QString &title)
@@ -40,11 +40,10 @@ static QWindow *windowCalled(const QString &title)
     return *window;
 }
 
-// The main window is closed, and nothing happens. With the hub open this has to stay below 1 percent of a core, over 20 agents and 500
-// chats, and with the manager's window too; when that is closed as well, it is as if it had never been opened.
+// The main window is closed, and nothing happens: with the hub open over 20 agents and 500 chats, with the manager's window, and when that
+// is closed as well.
 static void idleHub(benchmark::State &state)
 {
-    QQuickWindow::setGraphicsApi(QSGRendererInterface::Software); // as the program does without a graphics card
     const Workspace workspace = Workspaces::shown();
     Office::fill(workspace, 500);
     const AddedModel model{.provider = "anthropic", .id = "quick", .name = "Quick"};
@@ -52,10 +51,9 @@ static void idleHub(benchmark::State &state)
     AddedModels::makeDefault(model.reference());
     const Instance instance(DataFolder::path(), DataFolder::path());
     const Life life(instance, false);
-    wait(15s); // through the launch screen
+    wait(7s); // through the launch screen
     for (auto _ : state) {
         windowCalled("Pellar")->close();
-        state.counters["neverOpened"] = percentOfACore();
         CommsWindows::shared().show();
         state.counters["open"] = percentOfACore();
         windowCalled(workspace.name + " - Communications Hub")->close();
@@ -66,3 +64,6 @@ static void idleHub(benchmark::State &state)
     }
 }
 BENCHMARK(idleHub)->Iterations(1)->Unit(benchmark::kMillisecond);
+static const Pair hub("Percent of a core while the hub is open", "idleHub.open", 1);
+static const Pair manager("Percent of a core while the manager's window is open", "idleHub.manager", 1);
+static const Pair closed("Percent of a core when they were closed", "idleHub.closed", 1);

@@ -1,4 +1,5 @@
 #include "Inbox/InboxWaiting.h"
+#include "Pairs.h"
 #include "Platform/Files.h"
 #include "Themes/Surroundings.h"
 
@@ -33,7 +34,7 @@ struct AnsweredInbox {
     const Workspace workspace{.handle = "office", .folder = folder.path()};
 };
 
-// From the press to the cards on screen. The window has read them before. May take 1.5 times as long with a thousand as with ten.
+// From the press to the cards on screen. The window has read them before.
 static void openingTheArchive(benchmark::State &state)
 {
     const AnsweredInbox office(state.range(0));
@@ -57,3 +58,5 @@ static void openingTheArchive(benchmark::State &state)
         open();
 }
 BENCHMARK(openingTheArchive)->Arg(10)->Arg(1000)->Iterations(20)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair archive(
+    "Opening the inbox's archive with 1,000 cards, to one with 10", "openingTheArchive/1000", "openingTheArchive/10", 1.5);

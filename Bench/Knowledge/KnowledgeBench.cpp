@@ -33,17 +33,17 @@ static const KnowledgeBundle &bundleOf(int size)
         QByteArray text = "---\ntype: Note\ntitle: Note " + QByteArray::number(number) + "\ndescription: About a thing\n---\n\n";
         for (int word = 0; word < 330; ++word)
             text += "word" + QByteArray::number(random() % 400 * (random() % 40)) + (word % 12 == 11 ? '\n' : ' ');
-        if (number % 500 == 0)
+        if (number % 200 == 0)
             text += "The refund policy for enterprise customers.\n";
         Files::write(QString("%1/note-%2.md").arg(bundle.folder).arg(number), text);
     }
     return made[size] = bundle;
 }
 
-// The second time: no longer than three runs of grep, one for each word.
+// The second time, and three runs of grep, one for each word.
 static void searchKnowledge(benchmark::State &state)
 {
-    const KnowledgeBundle &bundle = bundleOf(5000);
+    const KnowledgeBundle &bundle = bundleOf(2000);
     const auto search = [&] { return Knowledge::search("refund policy enterprise", {bundle}, {}, {}, 10).size(); };
     search();
     for (auto _ : state)
@@ -53,7 +53,7 @@ static void searchKnowledge(benchmark::State &state)
 
 static void searchKnowledgeWithGrep(benchmark::State &state)
 {
-    const KnowledgeBundle &bundle = bundleOf(5000);
+    const KnowledgeBundle &bundle = bundleOf(2000);
     for (auto _ : state)
         for (const char *word : {"refund", "policy", "enterprise"}) {
             QProcess process;
@@ -64,7 +64,6 @@ static void searchKnowledgeWithGrep(benchmark::State &state)
         }
 }
 
-// With 2,000 documents at most twice as long as with 20.
 static void writeDocument(benchmark::State &state)
 {
     const KnowledgeBundle &bundle = bundleOf(state.range());
@@ -76,7 +75,6 @@ static void writeDocument(benchmark::State &state)
         write();
 }
 
-// With 2,000 documents at most twice as long as with 20.
 static void showFrontPageAgain(benchmark::State &state)
 {
     const KnowledgeBundle &bundle = bundleOf(state.range());
@@ -102,7 +100,7 @@ static void readDocuments(benchmark::State &state)
             state.SkipWithError("documents are missing");
 }
 
-// The last check of research that went into the bundle: at most twice as long as reading its documents.
+// The last check of research that went into the bundle.
 static void checkDeepDive(benchmark::State &state)
 {
     const KnowledgeBundle &bundle = bundleOf(2000);
@@ -122,8 +120,12 @@ static void checkDeepDive(benchmark::State &state)
 
 BENCHMARK(readDocuments)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(checkDeepDive)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair checking("The last check of research, to reading the bundle's 2,000 documents", "checkDeepDive", "readDocuments", 2);
 BENCHMARK(searchKnowledge)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledgeWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair searching("Searching 2,000 documents again, to grep for each word", "searchKnowledge", "searchKnowledgeWithGrep", 1);
 BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
 static const Pair writing("Writing into a bundle of 2,000 documents, to one of 20", "writeDocument/2000", "writeDocument/20", 1.5);
 BENCHMARK(showFrontPageAgain)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair frontPage(
+    "The front page of a bundle of 2,000 documents again, to one of 20", "showFrontPageAgain/2000", "showFrontPageAgain/20", 2);

@@ -1,4 +1,5 @@
 #include "Made/ArtifactSearch.h"
+#include "Pairs.h"
 
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -51,3 +52,7 @@ BENCHMARK_CAPTURE(gather, made things the first time, made)->Iterations(1)->Unit
 BENCHMARK_CAPTURE(gather, made things again, made)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(gather, active chats the first time, active)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(gather, active chats again, active)->Unit(benchmark::kMillisecond);
+static const Pair madeAgain(
+    "Gathering what was made again, to the first time", "gather/made things again", "gather/made things the first time", 0.5);
+static const Pair activeAgain(
+    "Gathering active chats again, to the first time", "gather/active chats again", "gather/active chats the first time", 0.2);

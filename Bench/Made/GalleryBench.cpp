@@ -1,6 +1,7 @@
 #include "Made/Artifacts.h"
 #include "Made/Previews/FileLook.h"
 #include "Made/Sites.h"
+#include "Pairs.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Shared/Workspaces/OfWorkspace.h"
 #include "Themes/Surroundings.h"
@@ -21,10 +22,12 @@ static Workspace studio(qint64 count)
         return studio;
     QDir().mkpath(studio.files());
     QImage picture(640, 480, QImage::Format_RGB32);
+    const auto fileOf = [&](int number) { return QString("%1/%2.png").arg(studio.files()).arg(number); };
     for (int number = 0; number < count; ++number) {
-        picture.fill(QColor::fromHsv(number % 360, 200, 200));
-        const QString file = QString("%1/%2.png").arg(studio.files()).arg(number);
-        picture.save(file);
+        const QString file = fileOf(number);
+        picture.fill(QColor::fromHsv(number * 18 % 360, 200, 200));
+        if (number < 20 ? !picture.save(file) : !QFile::copy(fileOf(number % 20), file))
+            qFatal("a picture can't be made");
         ActivityLog{studio.folder + "/logs"}.add("tool", "one", {{"tool", "Image"}, {"summary", file}, {"succeeded", true}});
     }
     return studio;
@@ -36,7 +39,7 @@ static bool hasPicture(const QQuickItem *item)
     return (look && look->isThere()) || std::ranges::any_of(item->childItems(), hasPicture);
 }
 
-// From the press that opens it until it shows the first picture. With 2,000 things it may come 1.5 times as late as with 20.
+// From the press that opens it until it shows the first picture.
 static void openTheGallery(benchmark::State &state)
 {
     const Workspace workspace = studio(state.range());
@@ -57,3 +60,4 @@ static void openTheGallery(benchmark::State &state)
     }
 }
 BENCHMARK(openTheGallery)->Arg(20)->Arg(2000)->Iterations(10)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair gallery("Opening the gallery with 2,000 pictures, to one with 20", "openTheGallery/2000", "openTheGallery/20", 1.5);

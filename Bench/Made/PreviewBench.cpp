@@ -1,5 +1,6 @@
 #include "Made/Previews/FilePicture.h"
 #include "Made/SampleMade.h"
+#include "Pairs.h"
 
 #include <QEventLoop>
 #include <benchmark/benchmark.h>
@@ -25,7 +26,7 @@ static void seeThumbnailsForTheFirstTime(benchmark::State &state)
 }
 BENCHMARK(seeThumbnailsForTheFirstTime)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
-// In at most a tenth of that time. What would need a program finds none.
+// What would need a program finds none.
 static void seeThemAgain(benchmark::State &state)
 {
     const SampleMade made;
@@ -36,4 +37,5 @@ static void seeThemAgain(benchmark::State &state)
         look(made);
     qputenv("PATH", path);
 }
-BENCHMARK(seeThemAgain)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(seeThemAgain)->Iterations(50)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair thumbnails("Seeing thumbnails again, to the first time", "seeThemAgain", "seeThumbnailsForTheFirstTime", 0.1);

@@ -1,11 +1,12 @@
 #include "Manager/ManagerPlace.h"
 #include "Manager/SampleOffice.h"
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 
 #include <QEventLoop>
 #include <benchmark/benchmark.h>
 
-// Turning to what was spent in all time, over so many paid calls. With 100,000 it takes at most twice as long as with 100.
+// Turning to what was spent in all time, over so many paid calls.
 static void turnToSpending(benchmark::State &state)
 {
     const QDateTime now = QDateTime::currentDateTimeUtc();
@@ -14,6 +15,8 @@ static void turnToSpending(benchmark::State &state)
         benchmark::DoNotOptimize(ManagerPages::spending(read, {}, {}, "period/all"));
 }
 BENCHMARK(turnToSpending)->Arg(100)->Arg(100'000)->Unit(benchmark::kMicrosecond);
+static const Pair spending(
+    "Turning to the spending over 100,000 calls, to that over 100", "turnToSpending/100000", "turnToSpending/100", 2);
 
 // The same calls, added up away from the main thread.
 static void addUpSpending(benchmark::State &state)
@@ -25,7 +28,7 @@ static void addUpSpending(benchmark::State &state)
 }
 BENCHMARK(addUpSpending)->Unit(benchmark::kMillisecond);
 
-// Of an office with 500 chats. Another reading, when nothing has changed, takes at most a tenth of the first one.
+// Of an office with 500 chats. Nothing changes between the readings.
 static void readOffice(benchmark::State &state)
 {
     static const Workspace office = [] {
@@ -38,3 +41,4 @@ static void readOffice(benchmark::State &state)
 }
 BENCHMARK(readOffice)->Name("readOfficeForTheFirstTime")->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(readOffice)->Name("readItAgain")->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair officeAgain("Reading an unchanged office again, to the first time", "readItAgain", "readOfficeForTheFirstTime", 0.1);

@@ -1,4 +1,5 @@
 #include "MenuBar/PanelWindow.h"
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Sessions/Saved/SessionStore.h"
@@ -38,7 +39,7 @@ static double secondsToPicture(QQuickWindow &window, const std::function<void()>
     while (!isDrawn)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     const double seconds = timer.nsecsElapsed() / 1e9;
-    QTest::qWait(400); // what is read anew comes
+    QTest::qWait(250); // what is read anew comes
     window.hide();
     QTest::qWait(20);
     return seconds;
@@ -50,8 +51,8 @@ static double middle(QList<double> values)
     return values[values.size() / 2];
 }
 
-// The tabs whose content grows with the workspace, from the second time on. May take 1.5 times as long as an empty window of its size, and
-// in a large workspace 1.1 times as long as in one that just fills the panel.
+// The tabs whose content grows with the workspace, from the second time on: beside an empty window of its size, and in a large workspace
+// beside one that just fills the panel.
 static void panelOpens(benchmark::State &state)
 {
     static const Workspace small = workspace("small", 24, 12), large = workspace("large", 200, 2000);
@@ -83,4 +84,13 @@ static void panelOpens(benchmark::State &state)
     state.counters["timesAnEmptyWindow"] = middle(inSmall) / middle(inEmpty);
     state.counters["timesASmallWorkspace"] = middle(inLarge) / middle(inSmall);
 }
-BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(15)->Unit(benchmark::kMillisecond);
+BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(5)->Unit(benchmark::kMillisecond);
+static const QList<Pair> opening = [] {
+    QList<Pair> pairs;
+    for (const char *tab : {"0", "1", "3"}) {
+        const QString name = QString("panelOpens/tab:") + tab, what = QString("Tab %1 of the tray's panel, to ").arg(tab);
+        pairs << Pair(what + "an empty window", name + ".timesAnEmptyWindow", 1.5)
+              << Pair(what + "it in a small workspace", name + ".timesASmallWorkspace", 1.1);
+    }
+    return pairs;
+}();

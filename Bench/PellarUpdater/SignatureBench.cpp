@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "PellarUpdater/BundleSignature.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
@@ -22,7 +23,6 @@ static const AppBundle &bundle()
     return bundle;
 }
 
-// May take 1.5 times as long as sha256sum over the files.
 static void signatureCheck(benchmark::State &state)
 {
     bundle();
@@ -38,3 +38,5 @@ static void signatureCheckBySha256sum(benchmark::State &state)
         Programs::run({.program = "bash", .arguments = {"-c", "find . -type f -print0 | xargs -0 sha256sum"}, .folder = bundle().path});
 }
 BENCHMARK(signatureCheckBySha256sum)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair checking(
+    "Checking an update's signature, to sha256sum over its files", "signatureCheck", "signatureCheckBySha256sum", 1.5);

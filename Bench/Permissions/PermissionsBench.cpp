@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Permissions/Permissions.h"
 
 #include <QRegularExpression>
@@ -62,3 +63,5 @@ static void matchManyPathsPlainly(benchmark::State &state)
                     state.SkipWithError("matches");
 }
 BENCHMARK(matchManyPathsPlainly)->Unit(benchmark::kMillisecond);
+static const Pair deciding(
+    "Deciding on 10,000 paths, to a regular expression for each rule", "decideOnManyPaths", "matchManyPathsPlainly", 1);

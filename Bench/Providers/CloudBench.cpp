@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudAttachments.h"
 #include "Providers/Cloud/CloudInference.h"
@@ -24,6 +25,8 @@ static void aHostedTurnInAChatOf(benchmark::State &state)
     CloudRouting::clear(AddedModels::file());
 }
 BENCHMARK(aHostedTurnInAChatOf)->Arg(256)->Arg(20'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair hostedTurn(
+    "Building a hosted turn after 20,000 messages, to one after 256", "aHostedTurnInAChatOf/20000", "aHostedTurnInAChatOf/256", 1.3);
 
 // They are made small side by side.
 static void photographsForTheHostedModel(benchmark::State &state)

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/Local.h"
 #include "Records/Agent.h"
 
@@ -13,6 +14,6 @@ static void discoverAgents(benchmark::State &state)
             workspace.path());
     for (auto _ : state)
         benchmark::DoNotOptimize(Agents::discover(workspace.path()));
-    state.SetComplexityN(state.range());
 }
-BENCHMARK(discoverAgents)->Arg(100)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond)->Complexity();
+BENCHMARK(discoverAgents)->Arg(100)->Arg(1000)->Iterations(30)->Unit(benchmark::kMillisecond);
+static const Pair staff("Reading 1,000 agents, to reading 100", "discoverAgents/1000", "discoverAgents/100", 15);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Platform/Files.h"
 #include "Records/Blueprint.h"
 #include "Records/Workspace.h"
@@ -5,7 +6,7 @@
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
-// A creation's blueprint among many may cost at most 1.2 times as much as alone.
+// A creation's blueprint, among so many.
 static void findBlueprint(benchmark::State &state)
 {
     const QTemporaryDir workspace;
@@ -22,4 +23,5 @@ static void findBlueprint(benchmark::State &state)
             benchmark::DoNotOptimize(Blueprints::named("b0"));
     });
 }
-BENCHMARK(findBlueprint)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
+BENCHMARK(findBlueprint)->Arg(1)->Arg(20)->Iterations(5000)->Unit(benchmark::kMicrosecond);
+static const Pair among("A blueprint among 20, to one alone", "findBlueprint/20", "findBlueprint/1", 1.2);

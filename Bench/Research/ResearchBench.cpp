@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Platform/Files.h"
 #include "Research/Researches.h"
 
@@ -35,5 +36,11 @@ static void refresh(benchmark::State &state)
             benchmark::DoNotOptimize(Researches::read());
     });
 }
-// At most twice as long with the more documents.
-BENCHMARK(refresh)->Name("look again at 20 runs of research, by their documents")->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond);
+BENCHMARK(refresh)
+    ->Name("look again at 20 runs of research, by their documents")
+    ->Arg(20)
+    ->Arg(2000)
+    ->Iterations(100)
+    ->Unit(benchmark::kMillisecond);
+static const Pair research("20 runs of research with 2,000 documents again, to some with 20",
+    "look again at 20 runs of research, by their documents/2000", "look again at 20 runs of research, by their documents/20", 2);

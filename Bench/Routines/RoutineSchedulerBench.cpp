@@ -1,10 +1,11 @@
+#include "Pairs.h"
 #include "Platform/Files.h"
 #include "Routines/RoutineScheduler.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
-// A look at 50 routines, and the reading of what views show of them. A long history may cost at most 1.5 times as much as a short one.
+// A look at 50 routines, and the reading of what views show of them.
 static void lookAtRoutines(benchmark::State &state)
 {
     const QTemporaryDir data;
@@ -27,4 +28,5 @@ static void lookAtRoutines(benchmark::State &state)
             benchmark::DoNotOptimize(Routines::runs(routine, 1));
     }
 }
-BENCHMARK(lookAtRoutines)->Arg(1)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(lookAtRoutines)->Arg(1)->Arg(10'000)->Iterations(50)->Unit(benchmark::kMillisecond);
+static const Pair routines("A look at 50 routines that ran 10,000 times, to once", "lookAtRoutines/10000", "lookAtRoutines/1", 1.5);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/Local.h"
 #include "Sessions/Turns/AgentLoop.h"
 #include "Tools/PlayedTool.h"
@@ -31,3 +32,4 @@ static void theModelAlone(benchmark::State &state)
     }
 }
 BENCHMARK(theModelAlone)->MinWarmUpTime(0.3)->UseRealTime()->Unit(benchmark::kMillisecond);
+static const Pair loop("A round of the agent loop, to the model alone", "aRoundOfTheLoop", "theModelAlone", 1.1);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>
@@ -47,3 +48,4 @@ static void lookAtTheirFiles(benchmark::State &state)
             benchmark::DoNotOptimize(file.lastModified());
 }
 BENCHMARK(lookAtTheirFiles)->Unit(benchmark::kMillisecond);
+static const Pair listing("Listing 1,000 chats again, to a look at their files", "listChatsAgain", "lookAtTheirFiles", 1.5);

@@ -54,7 +54,8 @@ static void openATeamChat(benchmark::State &state)
     for (auto _ : state)
         benchmark::DoNotOptimize(LiveTeamChat::Opened(chat.open()).items);
 }
-BENCHMARK(openATeamChat)->Arg(300)->Arg(20'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(openATeamChat)->Arg(300)->Arg(20'000)->Iterations(300)->Unit(benchmark::kMillisecond);
+static const Pair opening("Opening a team chat of 20,000 lines, to one of 300", "openATeamChat/20000", "openATeamChat/300", 1.2);
 
 // One that has heard nothing yet: the most that there is to tell it.
 static void giveAnAgentItsTurn(benchmark::State &state)
@@ -66,6 +67,6 @@ static void giveAnAgentItsTurn(benchmark::State &state)
         chat.open()->send("Hello", {}, {}, [](const TeamChatEvent &) {});
     }
 }
-BENCHMARK(giveAnAgentItsTurn)->Arg(300)->Arg(20'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(giveAnAgentItsTurn)->Arg(300)->Arg(20'000)->Iterations(20)->Unit(benchmark::kMillisecond);
 static const Pair turns(
     "An agent's turn in a team chat of 20,000 lines, to one of 300", "giveAnAgentItsTurn/20000", "giveAnAgentItsTurn/300", 1.2);

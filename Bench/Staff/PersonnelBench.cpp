@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/Local.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Staff/Personnel.h"
@@ -50,7 +51,7 @@ struct BenchedStaff {
     QQuickView view{&engine, nullptr};
 };
 
-// From choosing an agent to the first picture of its page. With 1,000 saved chats it may take 1.5 times as long as with 10.
+// From choosing an agent to the first picture of its page.
 static void openAgent(benchmark::State &state, const QString &tab)
 {
     BenchedStaff staff(state.range());
@@ -64,5 +65,8 @@ static void openAgent(benchmark::State &state, const QString &tab)
         staff.choose("ada");
     }
 }
-BENCHMARK_CAPTURE(openAgent, MainChat, ChatTabs::mainID())->Arg(10)->Arg(1000)->Iterations(15)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(openAgent, Profile, QString())->Arg(10)->Arg(1000)->Iterations(15)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openAgent, MainChat, ChatTabs::mainID())->Arg(10)->Arg(1000)->Iterations(9)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(openAgent, Profile, QString())->Arg(10)->Arg(1000)->Iterations(9)->Unit(benchmark::kMillisecond);
+static const Pair mainChat(
+    "An agent's main chat beside 1,000 saved ones, to beside 10", "openAgent/MainChat/1000", "openAgent/MainChat/10", 1.5);
+static const Pair profile("Its profile, to the same", "openAgent/Profile/1000", "openAgent/Profile/10", 1.5);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Providers/Local.h"
 #include "Staff/Personnel.h"
 #include "Themes/Surroundings.h"
@@ -21,7 +22,7 @@ SidebarRecords {
 }
 )";
 
-// The agents of a workspace in the left sidebar, until their first picture. 500 may take 1.5 times as long as 20.
+// The agents of a workspace in the left sidebar, until their first picture.
 static void openAgentList(benchmark::State &state)
 {
     // Else most of the time goes into memory that is given back to the system after each opening.
@@ -31,7 +32,11 @@ static void openAgentList(benchmark::State &state)
     const Workspace workspace{.handle = "office", .folder = folder.path()};
     Workspaces::within(workspace, [&] {
         for (int number = 0; number < state.range(); ++number)
-            Agents::create({.name = "Ada " + QString::number(number), .handle = "ada-" + QString::number(number), .role = "Researcher", .brain = Local::placeholder()}, Agents::folder());
+            Agents::create({.name = "Ada " + QString::number(number),
+                               .handle = "ada-" + QString::number(number),
+                               .role = "Researcher",
+                               .brain = Local::placeholder()},
+                Agents::folder());
     });
     Personnel personnel(workspace);
     personnel.set_agentFilter(Personnel::All);
@@ -58,4 +63,5 @@ static void openAgentList(benchmark::State &state)
     for (auto _ : state)
         open();
 }
-BENCHMARK(openAgentList)->Arg(20)->Arg(500)->Unit(benchmark::kMillisecond);
+BENCHMARK(openAgentList)->Arg(20)->Arg(500)->Iterations(20)->Unit(benchmark::kMillisecond);
+static const Pair sidebar("500 agents in the sidebar, to 20", "openAgentList/500", "openAgentList/20", 1.5);

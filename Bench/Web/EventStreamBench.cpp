@@ -1,4 +1,5 @@
 #include "LocalServer.h"
+#include "Pairs.h"
 #include "Web/HTTP.h"
 
 #include <benchmark/benchmark.h>
@@ -40,3 +41,4 @@ static void eventStreamByBareDownload(benchmark::State &state)
     }
 }
 BENCHMARK(eventStreamByBareDownload)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair events("Reading an event stream, to downloading it", "eventStream", "eventStreamByBareDownload", 1.5);

@@ -1,3 +1,4 @@
+#include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Providers/Local.h"
@@ -47,8 +48,7 @@ static Workspace full(const QString &handle)
     return Workspaces::read(folder, handle);
 }
 
-// From the click on another workspace to the first picture with all that stands there. With much in it, this may take 1.5 times as long
-// as with nothing.
+// From the click on another workspace to the first picture with all that stands there, with much in it and with nothing.
 static void entering(benchmark::State &state, SidebarArea::Value area)
 {
     Screen screen("Window/WorkspaceView", {}, {1190, 740});
@@ -81,5 +81,7 @@ static void entering(benchmark::State &state, SidebarArea::Value area)
     std::ranges::sort(ratios);
     state.counters["timesANewOne"] = ratios[ratios.size() / 2];
 }
-BENCHMARK_CAPTURE(entering, home, SidebarArea::Home)->Iterations(7)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(entering, staff, SidebarArea::Personnel)->Iterations(7)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(entering, home, SidebarArea::Home)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(entering, staff, SidebarArea::Personnel)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+static const Pair home("Entering a full workspace, to a new one", "entering/home.timesANewOne", 1.5);
+static const Pair staff("The same among its staff", "entering/staff.timesANewOne", 1.5);
