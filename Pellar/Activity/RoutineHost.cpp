@@ -1,6 +1,7 @@
 #include "Activity/RoutineHost.h"
 
 #include "Platform/DataFolder.h"
+#include "Platform/Failure.h"
 #include "Platform/MainThread.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
@@ -56,13 +57,13 @@ void RoutineHost::start(const Notify &notify)
         });
         return ask(request, run);
     };
-    const auto run = [ask, keys = keys_](const Routine &routine, const Routines::Due &due, const Workspace &workspace) {
-        return RoutineWork{.routine = routine,
-            .due = due,
-            .workspace = workspace,
-            .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
-            .askUser = ask}
-            .run();
+    const auto keyFor = [keys = keys_](const Model &model) {
+        if (model.isPlaceholder()) // its made-up replies would count as work done
+            throw Failure("There's no AI to do this with. Choose one in AIs.");
+        return keys.keyFor(model).value_or("");
+    };
+    const auto run = [ask, keyFor](const Routine &routine, const Routines::Due &due, const Workspace &workspace) {
+        return RoutineWork{.routine = routine, .due = due, .workspace = workspace, .apiKey = keyFor, .askUser = ask}.run();
     };
     const auto ended = [self](const RoutineRun &run, const Routine &routine, const Workspace &workspace) {
         MainThread::later([=] {

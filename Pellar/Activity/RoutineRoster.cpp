@@ -3,6 +3,16 @@
 #include "Platform/RunningWork.h"
 #include "Shared/FormTexts.h"
 
+// One that was skipped doesn't hide what the user has to know of the run before it.
+static std::optional<RoutineRun> lastOf(const QList<RoutineRun> &runs)
+{
+    using Outcome = RoutineRun::Outcome;
+    const auto done = std::ranges::find_if(runs, [](const RoutineRun &run) { return run.outcome != Outcome::Skipped; });
+    if (done != runs.end() && done->outcome != Outcome::Done)
+        return *done;
+    return runs.isEmpty() ? std::nullopt : std::optional(runs.first());
+}
+
 // What a reading of the workspace's files found.
 struct RoutineRoster::Found {
     RoutineCatalog catalog = Routines::discover();
@@ -15,8 +25,8 @@ struct RoutineRoster::Found {
         Found found;
         const QList<Agent> agents = Agents::discover().all();
         for (const Routine &routine : found.catalog.routines) {
-            if (const QList<RoutineRun> runs = Routines::runs(routine, 1); !runs.isEmpty())
-                found.lastRuns[routine.handle] = runs.first();
+            if (const std::optional<RoutineRun> run = lastOf(Routines::runs(routine, 50)))
+                found.lastRuns[routine.handle] = *run;
             found.handled[routine.handle] = Routines::handled(routine);
             const std::optional<Agent> agent = Routines::doer(routine, agents);
             if (const std::optional<Model> model = agent ? agent->brain() : std::nullopt)

@@ -32,6 +32,7 @@ struct OpenedChat {
 struct ChatOpener {
     Keys keys;
     std::function<ApprovalAnswer(const ApprovalRequest &)> ask;
+    std::shared_ptr<QuestionTurns> questions;
     std::shared_ptr<BrowserHost> browser;
     std::optional<Model> model; // of a new chat; absent: the placeholder
     bool needsKey; // to answer; what was said can be read without one

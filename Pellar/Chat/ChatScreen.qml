@@ -107,6 +107,7 @@ FocusScope {
                     partner: screen.chat.partner
                     greeting: screen.chat.greeting
                     pending: screen.chat.approvals.pending
+                    asksForAnother: screen.chat.asksForAnother
                     failure: screen.chat.failure
                     isFinding: bar.isFinding
                     finding: bar.wanted

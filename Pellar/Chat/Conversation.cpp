@@ -213,6 +213,10 @@ void Conversation::update()
 {
     set_isBusy(opening() || message_.state() == MessageOnItsWay::State::Preparing || (chat_ && chat_->isRunning()));
     transcript_.setRunning(isBusy());
+    const QList<PendingApproval> &pending = approvals_.pending();
+    const QString speaking = '@' + (group() ? chat_->speaking() : description_.agent);
+    set_asksForAnother(!pending.isEmpty() && !pending.first().request.agent.isEmpty() && pending.first().request.agent != speaking);
+    transcript_.setAsking(!pending.isEmpty());
     set_failure(!trouble_.isEmpty() ? trouble_ : chat_ ? chat_->failure() : QString());
     set_workingNote(noteOfWork());
     if (std::exchange(isTurn_, chat_ && chat_->isRunning()) && !isTurn_)
@@ -227,8 +231,12 @@ QString Conversation::takeNews()
 
 std::function<OpenedChat()> Conversation::opener(bool needsKey)
 {
-    const ChatOpener opener{
-        .keys = keys_, .ask = approvals_.asker(), .browser = browser_, .model = standIn_ ? standIn_ : model_, .needsKey = needsKey};
+    const ChatOpener opener{.keys = keys_,
+        .ask = approvals_.asker(),
+        .questions = questionTurns_,
+        .browser = browser_,
+        .model = standIn_ ? standIn_ : model_,
+        .needsKey = needsKey};
     return [opener, kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return opener.open(kind); }); };
 }
 

@@ -45,6 +45,7 @@ class Conversation : public QObject {
     OBSERVED(bool, wasStopped) // by the user, in the last turn
     OBSERVED(bool, hasNews) // a turn has ended here, and no screen reader has said what came of it
     OBSERVED(QString, workingNote)
+    OBSERVED(bool, asksForAnother) // the question comes from an agent whose steps aren't shown here
     OBSERVED(QString, name)
     OBSERVED(QString, partner) // whom the user talks to
     OBSERVED(ChatGreeting, greeting)
@@ -101,6 +102,8 @@ public:
     // Who speaks here, and who answers, may have changed since.
     void hearSpeakers();
 
+    // Whether what its agents ask comes at once, and not one after the other.
+    void askAllAtOnce(bool all) { questionTurns_->openFor(all); }
     // Has a model write why the chat asks this; an empty text when it can't be had.
     void explain(const PendingApproval &asked, const std::function<void(const QString &why)> &then);
     // Has the Chief of Staff decide as the user would.
@@ -156,6 +159,7 @@ private:
     int heard_ = 0; // the last line of which there were news
     std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
+    const std::shared_ptr<QuestionTurns> questionTurns_ = std::make_shared<QuestionTurns>();
     ChatTranscript transcript_;
     ChatSpeakers speakers_;
 

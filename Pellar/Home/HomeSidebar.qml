@@ -55,7 +55,7 @@ Item {
                         model: recent.rows
                         delegate: ArtifactItemRow { now: page.now; revision: page.artifacts.readings; onClicked: page.asked(Summons.made(row.id)) }
                     }
-                    SidebarNote { visible: files.count === 0 && page.artifacts.isRead; text: "Nothing has been made in this workspace yet." }
+                    SidebarNote { visible: files.count === 0 && page.artifacts.isRead; text: "Pictures, clips, sound and creations made in this workspace are listed here." }
                 }
             }
             Part {

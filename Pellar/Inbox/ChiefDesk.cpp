@@ -41,9 +41,10 @@ void ChiefDesk::setTakenOver(bool isTakenOver, const QString &workspace)
 
 void ChiefDesk::sweep()
 {
+    inbox_.letAllAsk(takenOver());
     for (const QString &workspace : QStringList(takenOver()))
-        for (const InboxItem &item : inbox_.waiting(workspace)) {
-            if (item.isRoutines() || judged_.contains(item.id)) // a routine's run has asked the Chief of Staff itself
+        for (const InboxItem &item : inbox_.asked(workspace)) { // a routine's run has asked the Chief of Staff itself
+            if (judged_.contains(item.id))
                 continue;
             judged_.insert(item.id);
             if (TakeOver::mayJudge(item.pending.request))
@@ -86,7 +87,8 @@ void ChiefDesk::apply(const InboxItem &item, const RoutineJudgement &judgement)
         return;
     }
     const bool isAllowed = judgement.verdict == Verdict::Approve;
-    if (inbox_.answer(item, isAllowed ? ApprovalAnswer{ApprovalAnswer::Yes()} : ApprovalAnswer{ApprovalAnswer::No()}))
+    if (inbox_.answer(
+            item, isAllowed ? ApprovalAnswer{ApprovalAnswer::Yes()} : ApprovalAnswer{ApprovalAnswer::No{.chiefs = judgement.reason}}))
         ofWorkspace<InboxArchive>(workspace)->keep(
             item.card, isAllowed ? "Yes" : "No", InboxArchive::chief, isAllowed ? QString() : judgement.reason);
 }

@@ -93,17 +93,41 @@ static InboxCard cardOf(const PendingApproval &asked, const AskingRun &run, cons
     return card;
 }
 
+std::optional<QString> Inbox::reasonFor(const QUuid &question) const
+{
+    return reasons_.contains(question) ? std::optional(reasons_[question]) : std::nullopt;
+}
+
+InboxItem Inbox::itemOf(const PendingApproval &pending, Conversation *chat) const
+{
+    return {.id = pending.id,
+        .pending = pending,
+        .card = cardOf(pending, *chat, reasonFor(pending.id)),
+        .from = chat->approvals(),
+        .chat = chat};
+}
+
+QList<InboxItem> Inbox::asked(const QString &workspace) const
+{
+    QList<InboxItem> items;
+    for (Conversation *chat : chats_.in(workspace))
+        for (const PendingApproval &pending : chat->approvals()->pending())
+            items.append(itemOf(pending, chat));
+    return items;
+}
+
+void Inbox::letAllAsk(const QStringList &workspaces)
+{
+    for (Conversation *chat : chats_.all())
+        chat->askAllAtOnce(workspaces.contains(chat->workspace().handle));
+}
+
 QList<InboxItem> Inbox::waiting(const QString &workspace) const
 {
-    const auto reasonFor = [&](const QUuid &id) { return reasons_.contains(id) ? std::optional(reasons_[id]) : std::nullopt; };
     QList<InboxItem> items;
     for (Conversation *chat : chats_.in(workspace))
         if (const QList<PendingApproval> &pending = chat->approvals()->pending(); !pending.isEmpty())
-            items.append({.id = pending.first().id,
-                .pending = pending.first(),
-                .card = cardOf(pending.first(), *chat, reasonFor(pending.first().id)),
-                .from = chat->approvals(),
-                .chat = chat});
+            items.append(itemOf(pending.first(), chat));
     for (const PendingApproval &pending : routines_.questions())
         if (pending.run->workspace.handle == workspace)
             items.append({.id = pending.id,

@@ -39,6 +39,9 @@ public:
 
     // The oldest question of each chat and all of the routines, the earliest asked first.
     QList<InboxItem> waiting(const QString &workspace) const;
+    // All questions of its chats, also those that the user isn't shown yet. Chats of these workspaces ask all that they have at once.
+    QList<InboxItem> asked(const QString &workspace) const;
+    void letAllAsk(const QStringList &workspaces);
     // The number at the inbox's symbol: how many chats and routines wait, also those that wait for a key.
     int count(const QString &workspace) const;
     QList<Conversation *> atWork(const QString &workspace) const;
@@ -56,6 +59,8 @@ public:
     Q_SIGNAL void changed();
 
 private:
+    std::optional<QString> reasonFor(const QUuid &question) const;
+    InboxItem itemOf(const PendingApproval &pending, Conversation *chat) const;
     void changeSoon();
     void update();
 

@@ -28,9 +28,10 @@ QString ArtifactShelves::label(int kind)
 QString ArtifactShelves::nothing(ArtifactShelf::Value shelf)
 {
     static constexpr const char *words[] = {
-        "What's made in this workspace is listed here, the latest first.",
+        "Pictures, clips, sound and creations made in this workspace are listed here, the latest first.",
         "Pictures and clips made in this workspace, in any of its chats, are listed here.",
-        "Documents, presentations, spreadsheets, checklists and brand kits made in this workspace are listed here.",
+        "Documents, presentations, spreadsheets, checklists and brand kits created in this workspace are listed here. Files that agents "
+        "write in a chat are shown there.",
         "Websites, web apps, games and apps made in this workspace are listed here.",
         "Reports and knowledge bundles researched in this workspace are listed here.",
         "Music, speech and narrated pieces made in this workspace are listed here.",

@@ -42,7 +42,7 @@ Item {
     SidebarNote {
         anchors { top: list.top; left: list.left; right: list.right }
         visible: list.count === 0 && page.artifacts.isRead
-        text: made.wanted === "" ? "What's made in the workspace is listed here: pictures, documents, websites, films and the rest."
+        text: made.wanted === "" ? "Pictures, clips, sound and creations made in this workspace are listed here."
             : "Nothing made has that in its name."
     }
 }

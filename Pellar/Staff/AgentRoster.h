@@ -3,6 +3,7 @@
 #include "Records/Agent.h"
 #include "Records/Project.h"
 #include "Sessions/Saved/SavedSession.h"
+#include "Shared/Chats/ActiveChats.h"
 #include "Shared/Lists/Roster.h"
 
 // The agents of one workspace, also those whose model is gone.
@@ -62,6 +63,7 @@ private:
     static std::optional<Agent> findOrMakeChief(const Model &brain);
     void show(const Found &found);
 
+    const std::shared_ptr<ActiveChats> active_;
     QList<Project> projects_;
     Uses noted_;
     Errand usage_;

@@ -23,7 +23,7 @@ static QList<LiveItem> entries(const QString &written)
 }
 
 // "p [T r T] r": what stands between brackets is one activity, with a "+" while it runs.
-static QString lines(const QString &written, bool isRunning)
+static QString lines(const QString &written, bool isRunning, bool isAsking = false)
 {
     const QList<LiveItem> all = entries(written);
     const QList<qsizetype> starts = ChatTurns::starts(all);
@@ -32,7 +32,7 @@ static QString lines(const QString &written, bool isRunning)
     for (qsizetype turn = 0; turn < starts.size(); ++turn) {
         const bool isLast = turn + 1 == starts.size();
         for (const ChatLine &line :
-            ChatTurns::lines(all.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning)) {
+            ChatTurns::lines(all.mid(starts[turn], isLast ? -1 : starts[turn + 1] - starts[turn]), isLast && isRunning, {}, {}, isAsking)) {
             QString words;
             if (const auto *activity = std::get_if<ChatActivity>(&line.shown)) {
                 for (const LiveItem &step : activity->steps)
@@ -65,6 +65,7 @@ TEST(ChatTurns, FoldWhatAnAgentDidIntoOneActivity)
     };
     for (const auto &[entries, isRunning, expected] : cases)
         EXPECT_EQ(lines(entries, isRunning), expected) << qPrintable(entries);
+    EXPECT_EQ(lines("pTrTrO", true, true), "p [TrTO+] r"); // it says what it asks for
 }
 
 TEST(ChatTurns, ShowWhatWasMadeBelowTheActivity)

@@ -4,6 +4,7 @@
 #include "Inbox/InboxWaiting.h"
 #include "Screen.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
+#include "Tools/UserQuestion.h"
 
 #include <QStyleHints>
 
@@ -108,6 +109,44 @@ TEST_F(InboxTest, LetsTheChiefDecideNothingThatIsTheUsersAlone)
     desk.setTakenOver(false, "trial"); // while the Chief still thinks about it
     judged["make"]({.verdict = RoutineJudgement::Verdict::Approve});
     EXPECT_EQ(other->approvals()->pending().size(), 1);
+}
+
+TEST_F(InboxTest, LeavesNobodyWaitingForAQuestionThatIsTheUsers)
+{
+    // Three agents work for one chat, and each asks something.
+    const auto work = [](const QString &, const ToolContext &context) {
+        std::vector<Task<QString>> agents;
+        for (const QString what : {"call", "write", "pay"})
+            agents.emplace_back([&context, what] {
+                const UserQuestion question{.request = {.tool = "Calendar", .subject = what, .question = "May I?"}};
+                const ToolOutput refused = ToolOutput::refused("The user didn't allow this.", "");
+                const ApprovalAnswer answer = question.ask(context);
+                return what + ": " + (answer.isNo() ? UserQuestion::refusal(answer, refused).text : "Yes");
+            });
+        QStringList said;
+        for (Task<QString> &agent : agents)
+            said.append(agent.get());
+        return ToolOutput{.text = said.join('\n'), .summary = "Done"};
+    };
+    Tools::handOver({std::make_shared<PlayedTool>("run_terminal_command", "Terminal", work)});
+    using Verdict = RoutineJudgement::Verdict;
+    QMap<QString, RoutineJudgement> verdicts{
+        {"call", {Verdict::AskUser}}, {"write", {Verdict::Approve}}, {"pay", {Verdict::Refuse, "It costs too much."}}};
+    ChiefDesk desk(
+        inbox, [&](Conversation &, const PendingApproval &asked, const auto &then) { then(verdicts.take(asked.request.subject)); });
+    desk.start();
+    const auto chat = this->chat();
+    chat->send("run make");
+    const auto waiting = [&] { return chat->approvals()->pending().size(); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return waiting() == 1; }, 20000));
+    desk.setTakenOver(true, "trial"); // while the others stand behind the first question
+    ASSERT_TRUE(QTest::qWaitFor([&] { return verdicts.isEmpty() && waiting() == 1; }, 20000));
+    EXPECT_EQ(chat->approvals()->pending().first().request.subject, "call");
+    chat->answer(chat->approvals()->pending().first().id, {ApprovalAnswer::No()});
+    ASSERT_TRUE(rests(*chat));
+    EXPECT_EQ(chat->transcript().entries().last().text,
+        "The tool answered: call: The user didn't allow this.\nwrite: Yes\npay: The Chief of Staff, deciding for the user, didn't allow "
+        "this: It costs too much.");
 }
 
 TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)

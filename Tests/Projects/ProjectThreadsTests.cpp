@@ -99,4 +99,17 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     EXPECT_FALSE(QDir(workspace.filePath("agents/own")).exists());
     EXPECT_TRUE(saved().isEmpty());
     EXPECT_TRUE(adas); // she has another project
+
+    // The user puts it back.
+    const QDir trash(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files");
+    const QFileInfoList removed = trash.entryInfoList({"site*"}, QDir::Dirs, QDir::Time);
+    ASSERT_FALSE(removed.isEmpty());
+    ASSERT_TRUE(QDir().rename(removed.first().filePath(), project.ownFolder()));
+    projects->refresh();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return projects->project("site").has_value(); }));
+    QStringList titles;
+    for (const SessionInfo &thread : within([&] { return SessionStore().list(project); }))
+        titles.append(thread.title);
+    EXPECT_TRUE(titles.contains("Hello")) << qPrintable(titles.join(", "));
+    EXPECT_FALSE(QDir(project.ownFolder() + "/threads").exists());
 }

@@ -57,6 +57,25 @@ TEST_F(ProjectPlan, KeepsWhatAStrangerMayHaveHadWrittenOutOfTheShortListing)
     EXPECT_TRUE(ProjectTasks::read(project).isFromOutside());
 }
 
+TEST_F(ProjectPlan, KnowsWhatNobodyWorksOnAnyMore)
+{
+    ProjectTasks::write({.tasks = {{.id = 1, .title = "Draw"}}}, project);
+    const auto task = [&] { return ProjectTasks::read(project).tasks.first(); };
+    ProjectTasks::begin(1, project);
+    EXPECT_EQ(task().status, Status::Doing);
+    ProjectTasks::end(1, "There's no ink.", project);
+    EXPECT_EQ(task().status, Status::Todo);
+    EXPECT_EQ(ProjectTasks::listing(ProjectTasks::read(project), false), "1. [todo] Draw\n   Not finished: There's no ink.");
+
+    ProjectTasks::begin(1, project);
+    Files::write(file, Files::read(file)->replace(task().run.toUtf8(), "earlier")); // by a program that has ended since
+    EXPECT_EQ(task().status, Status::Todo);
+    ProjectTasks::begin(1, project);
+    ProjectTasks::update(1, Status::Done, "In draw.svg", project);
+    ProjectTasks::end(1, "It's done.", project);
+    EXPECT_EQ(ProjectTasks::listing(ProjectTasks::read(project), false), "1. [done] Draw\n   Result: In draw.svg");
+}
+
 TEST_F(ProjectPlan, LeavesAFileThatItCantReadAsItIs)
 {
     Files::write(file, R"({"goal": "", "tasks": [{"id": 1, "title": "Draw", "owner": null, "status": null, "parent": null}]})");

@@ -120,3 +120,21 @@ TEST_F(RoutineRecords, ForgetRunsFromBeforeAChange)
     EXPECT_EQ(Routines::state(paused).failures, 0);
     EXPECT_EQ(Routines::state(paused).handled, routine.created.addDays(1));
 }
+
+TEST_F(RoutineRecords, ArePausedByTheirOwnFailuresAndNotByTheNetworks)
+{
+    const Routine routine =
+        Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::read("@hourly", zone)}, now, folder.path());
+    const auto fails = [&](int times, bool wasCutOff) {
+        for (int run = 0; run < times; ++run) {
+            RoutineRun failed{.scheduled = now, .outcome = RoutineRun::Outcome::Failed};
+            failed.wasCutOff = wasCutOff;
+            Routines::record(failed, routine);
+        }
+        return Routines::read(routine.folder).isPaused;
+    };
+    EXPECT_FALSE(fails(5, true));
+    EXPECT_FALSE(fails(2, false));
+    EXPECT_FALSE(fails(1, true));
+    EXPECT_TRUE(fails(1, false));
+}

@@ -117,7 +117,9 @@ TEST_F(RoutineWorkTest, LeavesAnAccountWhenItsTimeIsUp)
     waiting.askUser = [](const ApprovalRequest &, const AskingRun &) { return *Channel<ApprovalAnswer>().receive(); };
     run = waiting.run();
     EXPECT_EQ(run->outcome, Outcome::Waiting);
-    EXPECT_EQ(run->note, "It needs your word for Terminal(make all), and its time ran out waiting. Open its session to carry on.");
+    EXPECT_EQ(run->note,
+        "It needs your word for Terminal(make all), and its time ran out waiting. Open the chat “Routine: Build” on its agent's page to "
+        "carry on.");
     const std::shared_ptr<Session> session = reopen(run->session);
     EXPECT_TRUE(shown(*session).last().contains("while I waited for your word on Terminal(make all). This is what I had done:\n\n"));
     session->send("Carry on", {}, {}, ignore);

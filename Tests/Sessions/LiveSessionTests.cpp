@@ -68,6 +68,26 @@ TEST_F(Sessions, LeaveTheAnswerInSightWhenTheyMakeRoom)
     EXPECT_EQ(linesOf(*session).first(lines.size()), lines);
 }
 
+TEST_F(Sessions, OfAMainChatShowWhatWasSaidWithAnotherModel)
+{
+    for (const QString prompt : {"Hello", "And you?"})
+        mainChat()->send(prompt, {}, {}, ignore);
+    const QStringList lines = linesOf(*live(mainChat()));
+    ASSERT_EQ(lines.size(), 4);
+    within([&] {
+        const SessionStore store(MainChats::folder(ada));
+        SavedSession saved = SavedSession::read(store.file(MainChats::id));
+        saved.info.model = "earlier";
+        store.save(saved);
+    });
+    EXPECT_EQ(linesOf(*live(mainChat())), lines);
+    mainChat()->send("Still there?", {}, {}, ignore);
+    const QStringList later = linesOf(*live(mainChat()));
+    EXPECT_EQ(later.first(4), lines);
+    EXPECT_EQ(later.mid(4, 1), QStringList("prompt: Still there?"));
+    EXPECT_EQ(later.size(), 6);
+}
+
 TEST_F(Sessions, AreStoppedInTheMiddleOfACall)
 {
     ran = [](const QString &) -> ToolOutput {

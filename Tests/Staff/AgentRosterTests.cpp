@@ -4,6 +4,7 @@
 #include "Providers/AddedModels.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
+#include "Records/ProjectMembership.h"
 #include "Staff/AgentRoster.h"
 #include "Staff/Typed.h"
 
@@ -78,8 +79,23 @@ TEST_F(AgentRosterTest, GivesANewAgentNothingOfAnEarlierOne)
     const QString file = folder.filePath("knowledge.json");
     Files::write(file, R"({"attachments": [{"bundle": "health", "to": "@ann", "access": "write"},
         {"bundle": "health", "to": "@bo", "access": "read"}]})");
+    const auto [team, project] = Workspaces::within(workspace, [&] {
+        const Agent earlier = Agents::create({.name = "Ann", .handle = "ann", .brain = Local::placeholder()}, Agents::folder());
+        const Team team = Teams::create({.name = "Design", .handle = "design"}, Teams::folder());
+        const Project project = Projects::create({.name = "Site", .handle = "site"}, Projects::folder());
+        Teams::addMember("ann", {}, team);
+        Teams::setLead("ann", team);
+        Projects::addMember("ann", {}, project, Agents::folder());
+        Projects::setLead("ann", project, Agents::folder());
+        Agents::remove(earlier, false);
+        return std::pair(team, project);
+    });
     EXPECT_EQ(add("Ann"), "ann");
     EXPECT_EQ(Knowledge::attachments(file), QList<Knowledge::Attachment>({{"health", "@bo"}}));
+    const Team left = Teams::read(team.file.section('/', 0, -2));
+    EXPECT_TRUE(left.lead.isEmpty() && left.members.isEmpty());
+    const Project site = Projects::read(project.ownFolder());
+    EXPECT_TRUE(site.lead.isEmpty() && site.members.isEmpty());
 }
 
 TEST_F(AgentRosterTest, MakesAnAgentCalledPellarTheChief)

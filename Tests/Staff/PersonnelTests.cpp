@@ -161,7 +161,7 @@ TEST_F(PersonnelTest, ShowsSomebodyWhoIsStillToBeRead)
     within([] { Agents::create({.name = "Dora", .handle = "dora", .brain = Local::placeholder()}, Agents::folder()); });
     personnel->show({Kind::Agent, "dora"});
     EXPECT_TRUE(QTest::qWaitFor([&] { return personnel->agent() && personnel->agent()->name == "Dora"; }));
-    EXPECT_EQ(personnel->agentFilter(), Personnel::All); // under the usual one she isn't listed
+    EXPECT_EQ(personnel->agentFilter(), Personnel::Active); // where she is listed, since she was made just now
 
     within([] { Agents::create({.name = "Eve", .handle = "eve", .brain = Local::placeholder()}, Agents::folder()); });
     personnel->show({Kind::Agent, "eve"});
@@ -170,6 +170,8 @@ TEST_F(PersonnelTest, ShowsSomebodyWhoIsStillToBeRead)
     personnel->agents()->refresh([&] { isRead = true; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return isRead; }));
     EXPECT_EQ(personnel->agent()->handle, "ada");
+    personnel->show({Kind::Agent, "bob"}); // who did nothing lately
+    EXPECT_EQ(personnel->agentFilter(), Personnel::All);
 }
 
 TEST_F(PersonnelTest, ListsAgentsAsTheUserSortsAndSearchesThem)

@@ -77,6 +77,7 @@ struct ApprovalAnswer {
         bool operator==(const Yes &) const = default;
     };
     struct No {
+        std::optional<QString> chiefs{}; // the reason, when the Chief of Staff said it for the user
         bool operator==(const No &) const = default;
     };
     struct Always {

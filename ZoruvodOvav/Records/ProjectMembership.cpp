@@ -98,6 +98,19 @@ void Projects::setLead(const std::optional<QString> &handle, const Project &proj
     Frontmatter::set("lead", Frontmatter::line("lead", wanted), project.file);
 }
 
+void Projects::vacate(const QString &handle, const QString &agents)
+{
+    const std::lock_guard lock(Frontmatter::changing);
+    for (const Team &team : Teams::having(handle, beside(agents, "teams")))
+        Teams::removeMember(handle, team);
+    for (const Project &project : discover(beside(agents, "projects")).projects) {
+        if (project.member(handle))
+            setMembers(ProjectMembers::without(project.members, handle), project);
+        if (project.lead == handle)
+            setLead({}, project, agents);
+    }
+}
+
 static void addIfMissing(const QString &handle, const Project &project)
 {
     const Project now = RecordFile::current(project, Projects::read);

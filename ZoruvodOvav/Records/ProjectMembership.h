@@ -19,6 +19,9 @@ void free(const Team &team);
 Agent chain(const QString &agent, const Project &project, const QString &agents);
 Agent free(const QString &agent, const QString &agents);
 
+// Takes the handle off all teams and projects: what an agent or a team had there that was removed isn't for the next one of its name.
+void vacate(const QString &handle, const QString &agents);
+
 // The members that are there and may take part.
 QList<Participant<Agent>> memberAgents(const Project &project, const QString &agents);
 QList<Participant<Person>> memberPeople(const Project &project, const QString &agents);

@@ -278,6 +278,13 @@ Routine Routines::setPaused(bool isPaused, const Routine &routine, const QString
     return changed;
 }
 
+void Routines::pauseWithout(const QString &gone, const QList<Routine> &routines)
+{
+    for (const Routine &routine : routines)
+        if (!routine.isPaused)
+            troubleWith([&] { setPaused(true, routine, "Paused because " + gone + " was removed.", QDateTime::currentDateTimeUtc()); });
+}
+
 void Routines::remove(const Routine &routine)
 {
     Files::trash(routine.folder);
@@ -429,11 +436,12 @@ void Routines::record(const RoutineRun &run, const Routine &routine)
     if (run.outcome != RoutineRun::Outcome::Skipped)
         state.running.reset();
     if (run.outcome == RoutineRun::Outcome::Failed)
-        ++state.failures;
+        state.failures += run.wasCutOff ? 0 : 1;
     else if (run.outcome != RoutineRun::Outcome::Waiting)
         state.failures = 0;
     ::write(state, routine);
-    if (run.outcome == RoutineRun::Outcome::Failed && state.failures >= failuresBeforePause && !read(routine.folder).isPaused)
+    if (run.outcome == RoutineRun::Outcome::Failed && !run.wasCutOff && state.failures >= failuresBeforePause &&
+        !read(routine.folder).isPaused)
         pause(routine, true, "Its last " + QString::number(state.failures) + ' ' + failedTooOften);
 }
 

@@ -48,6 +48,7 @@ public:
     FIELD(double, cost) // dollars
     FIELD(QString, note) // what the user should know of it; may be empty
 public:
+    bool wasCutOff = false; // the connection failed it, which isn't the routine's fault. Only known while the run is recorded
     bool operator==(const RoutineRun &) const = default;
 };
 template <>
@@ -93,6 +94,7 @@ void check(const Routine &routine, const QDateTime &now);
 // Changes the routine as its file has it now: others may have changed it since the caller read it.
 Routine change(const Routine &routine, const std::function<void(Routine &)> &change, const QDateTime &now);
 Routine setPaused(bool isPaused, const Routine &routine, const QString &because, const QDateTime &now);
+void pauseWithout(const QString &gone, const QList<Routine> &routines); // those that still run, since what they need was removed
 void remove(const Routine &routine); // with its history
 
 // How far its schedule has been dealt with.

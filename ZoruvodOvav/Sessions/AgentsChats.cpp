@@ -50,18 +50,9 @@ static void leaveTasks(const Agent &agent, const Project &project, const Session
         ProjectTasks::write(list, project);
 }
 
-static void pauseRoutines(const Agent &agent)
-{
-    for (const Routine &routine : Routines::done(agent, Routines::discover().routines))
-        if (!routine.isPaused)
-            troubleWith([&] {
-                Routines::setPaused(true, routine, "Paused because @" + agent.handle + " was removed.", QDateTime::currentDateTimeUtc());
-            });
-}
-
 QStringList AgentsChats::remove(const Agent &agent)
 {
-    pauseRoutines(agent);
+    Routines::pauseWithout('@' + agent.handle, Routines::done(agent, Routines::discover().routines));
     QStringList gone;
     const SessionStore store;
     for (const SessionInfo &thread : store.list(agent)) {

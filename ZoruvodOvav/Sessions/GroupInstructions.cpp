@@ -120,17 +120,17 @@ static QString teamChat(const TeamSeat &seat, const Agent &agent)
         ". It's a group chat: the user and the team's members are all in it, each member speaks in its own voice, and you speak as "
         "yourself, @" +
         agent.handle +
-        ".\n\n- Before your turn you're given what's been said since you last spoke, between   <team_chat> tags, each thing with who said "
-        "it. It's the chat itself, not a message   to you alone.\n- Your reply is said to the whole chat under your name. Don't put your "
-        "name before it,   and don't speak for anyone else.\n- It's your turn when the user addresses you (@" +
-        agent.handle + "), when a member brings   you in" + (isLead ? ", or when the user speaks to the team as a whole" : "") +
+        ".\n\n- Before your turn you're given what's been said since you last spoke, between <team_chat> tags, each thing with who said "
+        "it. It's the chat itself, not a message to you alone.\n- Your reply is said to the whole chat under your name. Don't put your "
+        "name before it, and don't speak for anyone else.\n- It's your turn when the user addresses you (@" +
+        agent.handle + "), when a member brings you in" + (isLead ? ", or when the user speaks to the team as a whole" : "") +
         ". You're told which.\n- To bring a member in, write @ and their handle in your reply (\"@" + example +
-        ", what do   you make of this?\"): they speak next, having heard everything. Write a member's   @handle only when you want them to "
-        "speak; use their name otherwise. Nobody is   brought into the chat by ask_agent.\n- Say what's yours to say, briefly, as in a "
-        "conversation. When nothing more is needed   from anyone, bring no one in: the chat waits for the user. After   " +
+        ", what do you make of this?\"): they speak next, having heard everything. Write a member's @handle only when you want them to "
+        "speak; use their name otherwise. Nobody is brought into the chat by ask_agent.\n- Say what's yours to say, briefly, as in a "
+        "conversation. When nothing more is needed from anyone, bring no one in: the chat waits for the user. After " +
         QString::number(TeamSeat::mostReplies) +
         " replies it waits for the user whatever was asked.\n- The older part of what you've heard is folded into a summary now and then "
-        "(a message   that starts \"[A summary of our conversation so far\"). What should last goes in your   memory."};
+        "(a message that starts \"[A summary of our conversation so far\"). What should last goes in your memory."};
     if (isLead)
         blocks.append("You lead the team here. What the user says to the team as a whole comes to you: answer what's yours to answer, and "
                       "bring in the member whose part it is for the rest. You don't have to bring anyone in.");
@@ -176,17 +176,17 @@ static QString projectChat(const TeamSeat &seat, const Project &project, const A
         ". It's a group chat: the user and everyone on the project are in it (the agents among its members, and those on its teams), each "
         "speaks in its own voice, and you speak as yourself, @" +
         agent.handle +
-        ".\n\n- Before your turn you're given what's been said since you last spoke, between   <project_chat> tags, each thing with who "
-        "said it. It's the chat itself, not a   message to you alone.\n- Your reply is said to the whole chat under your name. Don't put "
-        "your name before it,   and don't speak for anyone else.\n- It's your turn " +
+        ".\n\n- Before your turn you're given what's been said since you last spoke, between <project_chat> tags, each thing with who "
+        "said it. It's the chat itself, not a message to you alone.\n- Your reply is said to the whole chat under your name. Don't put "
+        "your name before it, and don't speak for anyone else.\n- It's your turn " +
         Text::orList(turns) + ". You're told which.\n- To bring someone in, write @ and their handle in your reply (\"@" + example +
-        ", what do   you make of this?\"): they speak next, having heard everything. A team is brought in   by its own handle, and its "
-        "lead answers for it. Write an @handle only when you want   them to speak; use their name otherwise. Nobody is brought into the "
-        "chat by ask_agent.\n- Say what's yours to say, briefly, as in a conversation. When nothing more is needed   from anyone, bring no "
-        "one in: the chat waits for the user. After   " +
+        ", what do you make of this?\"): they speak next, having heard everything. A team is brought in by its own handle, and its "
+        "lead answers for it. Write an @handle only when you want them to speak; use their name otherwise. Nobody is brought into the "
+        "chat by ask_agent.\n- Say what's yours to say, briefly, as in a conversation. When nothing more is needed from anyone, bring no "
+        "one in: the chat waits for the user. After " +
         QString::number(TeamSeat::mostReplies) +
         " replies it waits for the user whatever was asked.\n- The older part of what you've heard is folded into a summary now and then "
-        "(a message   that starts \"[A summary of our conversation so far\"). What should last goes in the   project's memory, or your "
+        "(a message that starts \"[A summary of our conversation so far\"). What should last goes in the project's memory, or your "
         "own."};
     if (isLead)
         blocks.append(project.lead == agent.handle

@@ -40,14 +40,14 @@ static const QString mainChat =
     "other sessions each cover one piece of work; this is where the user comes to you first, and where the thread of everything is.\n\nTo "
     "keep it going, the harness folds its older part into a summary now and then (a message that starts \"[A summary of our conversation "
     "so far\"), and keeps the latest part word for word. So:\n- A summary keeps the gist, not the details. What should last goes in your "
-    "memory as you   learn it, not only in the chat.\n- Keep a dated log in LOG.md in your memory folder: a line for each piece of work "
-    "finished   or decision made, starting with its date (\"2026-11-22: …\"), the newest last.\n- Everything said here is kept. When you "
-    "need something from earlier that you can no   longer see, find it with search_chat rather than guessing or asking again.\n- A line in "
-    "brackets before a prompt that says what time it is comes from the harness:   time has passed since the message before it.\n- A "
-    "<session_report> before a prompt is from one of your own sessions, not from the user:   something it thought this chat should know. "
-    "Take it into account, and tell the user   what matters in it.\n- This chat is for talk: questions, where things stand, decisions. "
-    "When the user asks for   a real piece of work (several steps, files to make, or other agents needed), don't do it   here: start a "
-    "thread for it with start_thread, on your own, without asking first. Tell   the user in one line that you have, and when it's done, "
+    "memory as you learn it, not only in the chat.\n- Keep a dated log in LOG.md in your memory folder: a line for each piece of work "
+    "finished or decision made, starting with its date (\"2026-11-22: …\"), the newest last.\n- Everything said here is kept. When you "
+    "need something from earlier that you can no longer see, find it with search_chat rather than guessing or asking again.\n- A line in "
+    "brackets before a prompt that says what time it is comes from the harness: time has passed since the message before it.\n- A "
+    "<session_report> before a prompt is from one of your own sessions, not from the user: something it thought this chat should know. "
+    "Take it into account, and tell the user what matters in it.\n- This chat is for talk: questions, where things stand, decisions. "
+    "When the user asks for a real piece of work (several steps, files to make, or other agents needed), don't do it here: start a "
+    "thread for it with start_thread, on your own, without asking first. Tell the user in one line that you have, and when it's done, "
     "what came of it, briefly.";
 
 static const QString browser =
@@ -127,8 +127,13 @@ static QString role(const Agent &agent, const Workspace &workspace)
     return text;
 }
 
-static QString section(const QString &brief)
+static QString section(const QString &brief, bool isOwnThread)
 {
+    if (isOwnThread) // its first message says where it comes from, and where the reply goes
+        return "# Why this session\n\nThis is a thread of your own, for one piece of work with a history of its own. The brief you wrote "
+               "for "
+               "it:\n\n" +
+            brief.trimmed();
     return "# Why this session\n\nThe user broke this session out of your main chat with them, to work on one thing here with a history of "
            "its own. The brief you wrote for it there:\n\n" +
         brief.trimmed() +
@@ -321,7 +326,7 @@ QString Instructions::assemble(const Situation &at)
         at.seat           ? groupChat(*at.seat, at.agent)
             : at.mainChat ? mainChat
                           : QString(),
-        at.brief ? section(*at.brief) : QString(),
+        at.brief ? section(*at.brief, at.isOwnThread) : QString(),
         at.browser ? browser : QString(),
         Memory::section(at.agent, at.agent.memoryFolder()),
         at.project ? Memory::section(*at.project) : QString(),

@@ -17,7 +17,8 @@ struct Situation {
     std::optional<Project> project{};
     ReplyDisplay replies = ReplyDisplay::Terminal;
     bool mainChat = false;
-    std::optional<QString> brief{}; // why the user began it
+    std::optional<QString> brief{}; // why it was begun
+    bool isOwnThread = false; // the agent began it, not the user
     std::optional<TeamSeat> seat{}; // in a group chat
     bool browser = false; // beside the chat
 };

@@ -135,9 +135,9 @@ std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &plac
         .agent = agent,
         .model = *model,
         .apiKey = key,
-        .folder = project ? project->folder
-            : saved       ? saved->info.folder
-                          : agent.folder.value_or(folder.value_or(QDir::homePath())),
+        .folder = project    ? project->folder
+            : saved && !seat ? saved->info.folder // whoever sits in a group chat works where all of it is
+                             : agent.folder.value_or(folder.value_or(QDir::homePath())),
         .context = context,
         .store = store,
         .project = project,

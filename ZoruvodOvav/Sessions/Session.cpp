@@ -24,7 +24,7 @@ static const QString breakOutRequest =
     "The user is breaking a session out of this chat: one piece of work, done with you there, with a history of its own. What it's for "
     "follows. Write the brief that session starts from. It will have your memory, and nothing of this chat but what you write now. In "
     "short sections:\n- what the session is for;\n- what's been decided or found here that bears on it: facts, files, names, numbers, how "
-    "the   user likes it done;\n- what's still open;\n- what done looks like.\nLeave out what doesn't bear on it. Reply with the brief "
+    "the user likes it done;\n- what's still open;\n- what done looks like.\nLeave out what doesn't bear on it. Reply with the brief "
     "only, and don't use any tools.";
 
 namespace {
@@ -169,6 +169,7 @@ QString Session::newInstructions(const std::optional<QString> &brief) const
         .replies = context_.replies,
         .mainChat = isMainChat(),
         .brief = brief,
+        .isOwnThread = context_.threadDepth > 0,
         .seat = main_ ? main_->seat : std::nullopt,
         .browser = context_.browser != nullptr,
     };
@@ -337,9 +338,8 @@ void Session::inTurn(const std::function<void()> &work, const OnEvent &onEvent)
         work();
     };
     const QString refusal = '@' + agent.handle + " is already in this chain of asks (it's waiting for your answer), so it can't be asked.";
-    const auto tell = [&](const QString &status) { onEvent({AgentEvent::Status{status}}); };
     const auto bound = [&] { Workspaces::within(workspace, turn); };
-    RunningWork::run(store_ ? store_->folder : workspace.folder, [&] { file_->turn(refusal, bound, tell); });
+    RunningWork::run(store_ ? store_->folder : workspace.folder, [&] { file_->turn(refusal, bound, onEvent); });
 }
 
 TurnResult Session::send(

@@ -145,9 +145,10 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
         .call = hookCall(),
         .isSettled = [this] { return std::holds_alternative<PermissionDecision::Allow>(decide().decision); },
         .keep = [&](const ApprovalAnswer &answer) { keep(answer, approval.forSession); }};
-    if (question.ask(context_).isNo())
-        return ToolOutput::refused("The user didn't allow this, so it didn't run.", "Not allowed by you");
-    return {};
+    const ApprovalAnswer answer = question.ask(context_);
+    if (!answer.isNo())
+        return {};
+    return UserQuestion::refusal(answer, ToolOutput::refused("The user didn't allow this, so it didn't run.", "Not allowed by you"));
 }
 
 void Dispatch::keep(const ApprovalAnswer &answer, bool forSession) const

@@ -21,8 +21,17 @@ public:
 
     bool hasAsked() const { return hasAsked_; }
 
+    // Lets all come at once, as when somebody else answers for the user: one that is left to them mustn't hold up the others.
+    void openFor(bool all)
+    {
+        if (isOpen_.exchange(all) != all)
+            gate_.widen(all ? many : -many);
+    }
+
 private:
+    static constexpr int many = 1'000'000;
+
     const std::shared_ptr<QuestionTurns> all_;
     StoppableGate gate_;
-    std::atomic<bool> hasAsked_ = false;
+    std::atomic<bool> hasAsked_ = false, isOpen_ = false;
 };

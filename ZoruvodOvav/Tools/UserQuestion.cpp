@@ -35,3 +35,13 @@ ApprovalAnswer UserQuestion::ask(const ToolContext &context) const
     throwIfCancelled();
     return answer;
 }
+
+ToolOutput UserQuestion::refusal(const ApprovalAnswer &answer, const ToolOutput &byUser)
+{
+    const auto *no = std::get_if<ApprovalAnswer::No>(&answer.answer);
+    if (!no || !no->chiefs)
+        return byUser;
+    const QString why = no->chiefs->isEmpty() ? "." : ": " + *no->chiefs;
+    return ToolOutput::refused(
+        "The Chief of Staff, deciding for the user, didn't allow this" + why, "Not allowed by the Chief of Staff" + why);
+}

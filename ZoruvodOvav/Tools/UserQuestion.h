@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Tools/Hooks.h"
+#include "Tools/ToolOutput.h"
 
 // What a tool puts to the user in the middle of a call.
 struct UserQuestion {
@@ -14,4 +15,7 @@ struct UserQuestion {
     // Runs the hooks for questions, waits for the questions before this one and for the answer, and reports how long that took. Ends with
     // `Cancelled` when the work was stopped meanwhile: that isn't the user's no.
     ApprovalAnswer ask(const ToolContext &context) const;
+
+    // What a call that was refused ends with: `byUser`, unless the Chief of Staff refused it for the user, and said why.
+    static ToolOutput refusal(const ApprovalAnswer &answer, const ToolOutput &byUser);
 };

@@ -81,10 +81,11 @@ ToolOutput PlanTasksTool::run(const QString &input, const ToolContext &context) 
                                     .preview = ProjectTasks::listing(ProjectTasks::planned(goal, tasks, before), true)},
         .tool = label(),
         .input = summary(input)};
-    if (question.ask(context).isNo())
-        return ToolOutput::refused(
-            "The user hasn't approved the plan. Ask what they'd like changed (unless they've said), then call plan_tasks again.",
-            "Not approved yet");
+    if (const ApprovalAnswer answer = question.ask(context); answer.isNo())
+        return UserQuestion::refusal(answer,
+            ToolOutput::refused(
+                "The user hasn't approved the plan. Ask what they'd like changed (unless they've said), then call plan_tasks again.",
+                "Not approved yet"));
 
     // A task that was finished while the user thought about it stays done.
     const std::lock_guard lock(ProjectTasks::changing);

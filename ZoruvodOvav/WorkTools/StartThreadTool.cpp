@@ -19,12 +19,12 @@ const ToolDefinition &StartThreadTool::definition() const
             "to make, or other agents needed), not for a quick answer, a status or a decision: those you give here. Start it on your own, "
             "without asking first, and tell the user in one line that you have. The result is what came of it: say that briefly here, not "
             "the work itself.\n- With no one named, it's a thread of your own: you do the work there, from the brief.\n- With agents or "
-            "teams named in \"with\", it's a chat between you and them with no user in   it: they answer what you say and bring each other "
-            "in, and it reports back to you   (after " +
+            "teams named in \"with\", it's a chat between you and them with no user in it: they answer what you say and bring each other "
+            "in, and it reports back to you (after " +
             QString::number(TeamSeat::mostRepliesOfAgents) +
-            " replies at most). A team named is answered for by   its lead. They must be on the project you're in, or on a team with you. "
-            "Use it to work   something out together, or, as a team's lead, to get your team's view before you speak for it.\n- With "
-            "\"project\", the work is handed to that project: its lead takes it, in the project.   The Chief of Staff does this when the "
+            " replies at most). A team named is answered for by its lead. They must be on the project you're in, or on a team with you. "
+            "Use it to work something out together, or, as a team's lead, to get your team's view before you speak for it.\n- With "
+            "\"project\", the work is handed to that project: its lead takes it, in the project. The Chief of Staff does this when the "
             "user raises something that belongs to a project.\nThe brief is all a thread starts with: put in it what it's for, what's been "
             "decided or found that bears on it, and what done looks like. To say more in a thread you began, give its \"thread\" with what "
             "to say as the brief.",
@@ -222,7 +222,8 @@ static ToolOutput ownThread(const Fields &fields, const std::optional<QString> &
     const AgentConversations::Thread thread =
         context.conversations->thread(context.agent, fields.title, fields.brief, session, inner);
     const ThreadLink link{ThreadLink::Session{thread.id}};
-    return {.text = "What came of the thread (" + link.words() + "):\n\n" + thread.reply,
+    return {.text = "What came of the thread (" + link.words() + "):\n\n" + thread.reply +
+            "\n\n(What it made is shown in the thread, not in this chat.)",
         .summary = "Done · " + lineOf(thread.reply) + link.mark()};
 }
 

@@ -75,6 +75,12 @@ void ChatTranscript::setRunning(bool isRunning)
         read();
 }
 
+void ChatTranscript::setAsking(bool isAsking)
+{
+    if (std::exchange(isAsking_, isAsking) != isAsking && items_)
+        read();
+}
+
 void ChatTranscript::readAgain()
 {
     turn_ = {};
@@ -112,7 +118,8 @@ void ChatTranscript::read()
         const int id = turns[turn].first().id;
         QStringList creations = ChatTurns::creations(turns[turn]);
         creations.removeIf([&](const QString &handle) { return latest_[handle] != id; });
-        lines += ChatTurns::lines(turns[turn], turn + 1 == turns.size() && isRunning_, files_, creations);
+        const bool isLast = turn + 1 == turns.size();
+        lines += ChatTurns::lines(turns[turn], isLast && isRunning_, files_, creations, isLast && isAsking_);
     }
     if (!starts.isEmpty())
         while (items_->rows()[turn_.item].id != entries_[turn_.entry].id)

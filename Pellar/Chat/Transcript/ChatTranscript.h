@@ -29,6 +29,7 @@ public:
     // A message whose session doesn't stand yet.
     void show(const LiveItem &message);
     void setRunning(bool isRunning);
+    void setAsking(bool isAsking); // something waits for the user's word
     // Where paths begin that tools name.
     void setFolder(const QString &folder) { folder_ = folder; }
     const QString &folder() const { return folder_; }
@@ -43,7 +44,7 @@ private:
     void heed(qsizetype first, qsizetype last);
 
     const LiveItems *items_ = nullptr;
-    bool isRunning_ = false;
+    bool isRunning_ = false, isAsking_ = false;
     QList<LiveItem> entries_;
     ChatLines lines_;
     struct {

@@ -20,7 +20,8 @@ QList<qsizetype> starts(const QList<LiveItem> &entries, qsizetype from = 0);
 QStringList creations(const QList<LiveItem> &entries);
 
 // The lines of one turn. Its tool calls, and what was thought and said between them, make one activity. `creations` are those that are
-// shown with this turn.
-QList<ChatLine> lines(const QList<LiveItem> &turn, bool isRunning, const Files &files = {}, const QStringList &creations = {});
+// shown with this turn. While it waits for the user's word, what was said last stands at its end: the question may be about that.
+QList<ChatLine> lines(
+    const QList<LiveItem> &turn, bool isRunning, const Files &files = {}, const QStringList &creations = {}, bool isAsking = false);
 
 }

@@ -37,6 +37,7 @@ public:
 
     Rows<ActiveChat, &ActiveChat::id> *chats() { return &chats_; }
     Q_INVOKABLE void refresh();
+    Q_SIGNAL void gathered(); // whatever came of it
 
     // Those of the current workspace. Reads files: never on the main thread.
     static QList<ActiveChat> gather(const QDateTime &now, std::chrono::seconds within);

@@ -3,9 +3,10 @@
 #include "Chat/OpenChats.h"
 #include "Chat/Transcript/ChatLine.h"
 #include "Chat/Transcript/ChatText.h"
-#include "Library/Plugins/PluginRoster.h"
 #include "Formats/PathPattern.h"
+#include "Library/Plugins/PluginRoster.h"
 #include "Platform/Files.h"
+#include "Platform/Text.h"
 #include "Records/Memory.h"
 #include "Records/Skills.h"
 #include "Sessions/Saved/Activity.h"
@@ -46,7 +47,7 @@ QString ProfileItem::standing(const ProjectTask &task)
 
 ProfileItem ProfileItem::of(const ProjectTask &task)
 {
-    QStringList help{task.title, task.detail, task.result};
+    QStringList help{task.title, task.detail, task.result, Text::following("Not finished: ", task.unfinished)};
     help.removeAll("");
     return {.title = task.title,
         .detail = (task.owner.isEmpty() ? QString() : '@' + task.owner + " · ") + standing(task),

@@ -26,7 +26,7 @@ public:
 
     // Runs a turn from what the chat holds when those before it have ended.
     template <class Work>
-    auto inTurn(const SessionFile::Tell &tell, Work work)
+    auto inTurn(const OnEvent &tell, Work work)
     {
         const auto turn = [&] {
             setIsInTurn(true);

@@ -24,8 +24,8 @@ QString ChiefQuestion::instructions() const
 {
     return role + "\n\nAnswer with one line, starting with one of these words:\n- APPROVE, " + approves + "\n- REFUSE: and why, " +
         refuses +
-        "\n- ASK: and why, when it's the user's own to decide: it can't be undone and matters, it   speaks for the user to someone outside "
-        "in a way they haven't asked for, it costs real   money, or you can't tell what it would do.\n\nNever approve reading keys or "
+        "\n- ASK: and why, when it's the user's own to decide: it can't be undone and matters, it speaks for the user to someone outside "
+        "in a way they haven't asked for, it costs real money, or you can't tell what it would do.\n\nNever approve reading keys or "
         "other secrets, installing software, changing the " MACHINE "'s settings, or deleting anything that isn't the workspace's own: "
         "those are ASK. When in doubt, ASK. Say nothing but the line.";
 }

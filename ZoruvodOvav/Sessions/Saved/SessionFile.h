@@ -1,10 +1,9 @@
 #pragma once
 
-#include "Platform/Gate.h"
+#include "Sessions/Undertaking.h"
 
 #include <QStringList>
 #include <atomic>
-#include <functional>
 #include <memory>
 
 // What all who have one saved chat open share, whichever window or agent they belong to: who speaks, and who writes the file.
@@ -14,21 +13,21 @@ public:
 
     // Runs a turn when those before it have ended; Stop ends the wait. Work inside a turn can't begin another one here, which
     // would wait for itself, and neither can work that this chat waits for in its turn: that fails with `refusal`, for the agent who
-    // asked for it. `tell` is given the status line of the wait, and an empty one after it.
-    using Tell = std::function<void(const QString &status)>;
+    // asked for it. `tell` hears of the wait, and of what concerns the whole turn.
     template <class Work>
-    auto turn(const QString &refusal, Work &&work, const Tell &tell = [](const QString &) {})
+    auto turn(
+        const QString &refusal, Work &&work, const OnEvent &tell = [](const AgentEvent &) {})
     {
         Wait wait(*this, refusal);
         const Entry entry(entered_);
         const bool waits = entry.before > 0; // perhaps for the user, who is asked something in another window
         if (waits)
-            tell("Waiting for an earlier message…");
+            tell({AgentEvent::Status{"Waiting for an earlier message…"}});
         return turns_.run([&] {
             wait.end();
             if (waits)
-                tell({});
-            return inside.with(around() << this, std::forward<Work>(work));
+                tell({AgentEvent::Status{}});
+            return Undertaking::within(tell, [&] { return inside.with(around() << this, std::forward<Work>(work)); });
         });
     }
 

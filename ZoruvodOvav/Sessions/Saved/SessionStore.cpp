@@ -3,6 +3,7 @@
 #include "Formats/Discard.h"
 #include "Formats/PathPattern.h"
 #include "Platform/FileCache.h"
+#include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
 #include "Sessions/OutsideHooks.h"
@@ -228,6 +229,58 @@ void SessionStore::remove(const QString &id, const std::optional<ToolContext> &c
         // Most sessions have kept no versions.
     }
     log().add("deleted", id);
+}
+
+static std::mutex projectsThatGo; // nobody takes back sessions from a folder that is about to go
+
+static SessionStore threadsIn(const Project &project)
+{
+    return SessionStore(project.ownFolder() + "/threads");
+}
+
+static void move(const QString &from, const QString &to)
+{
+    if (QFile::exists(to) || !QDir().rename(from, to))
+        throw Failure("“" + from.section('/', -1) + "” couldn't be moved to " + PathPattern::abbreviated(to.section('/', 0, -2)) + '.');
+}
+
+// With the versions that it keeps of files.
+static void move(const QString &id, const SessionStore &from, const SessionStore &to)
+{
+    const QString path = from.file(id), versions = FileVersions::folder(id, from.folder), kept = FileVersions::folder(id, to.folder);
+    const std::shared_ptr<SessionFile> shared = SessionFile::at(path);
+    const std::lock_guard lock(shared->writing);
+    Files::makeFolder(to.folder);
+    move(path, to.file(id));
+    ++shared->removals;
+    if (!QFile::exists(versions))
+        return;
+    Files::makeFolder(kept.section('/', 0, -2));
+    move(versions, kept);
+}
+
+QStringList SessionStore::removeWith(const Project &project, const std::function<void()> &remove) const
+{
+    const std::lock_guard lock(projectsThatGo);
+    QStringList ids;
+    for (const SessionInfo &session : list(project)) {
+        move(session.id, *this, threadsIn(project));
+        ids.append(session.id);
+    }
+    remove();
+    return ids;
+}
+
+void SessionStore::takeBack(const Project &project) const
+{
+    const SessionStore away = threadsIn(project);
+    if (!QFile::exists(away.folder))
+        return;
+    const std::lock_guard lock(projectsThatGo);
+    for (const SessionInfo &session : away.list())
+        troubleWith([&] { move(session.id, away, *this); });
+    QDir().rmdir(away.folder + "/versions");
+    QDir().rmdir(away.folder); // unless something is left there
 }
 
 void SessionStore::rename(const QString &id, const QString &title) const

@@ -38,6 +38,10 @@ struct SessionStore {
 
     // With a context, the user's hooks are told first.
     void remove(const QString &id, const std::optional<ToolContext> &context = {}) const;
+    // The sessions of a project that is removed lie in its folder then, so that they come back with it. Gives their IDs.
+    QStringList removeWith(const Project &project, const std::function<void()> &remove) const;
+    // Of one that was put back.
+    void takeBack(const Project &project) const;
     void rename(const QString &id, const QString &title) const;
     void save(const SavedSession &saved) const;
 
