@@ -3,7 +3,9 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Tools/FileVersions.h"
 
+#include <QDir>
 #include <QProcess>
 #include <QStandardPaths>
 #include <benchmark/benchmark.h>
@@ -40,16 +42,22 @@ static const QString &sourceTree()
     return path;
 }
 
-// As an agent does it: the call passes the rules that come with the program.
-static void callTool(benchmark::State &state, const QString &tool, const Json &input, const QString &expected)
+// As an agent works there: calls pass the rules that come with the program.
+static ToolContext contextIn(const QString &folder)
 {
     Tools::handOver(allTools());
     ToolContext context;
-    context.folder = sourceTree();
+    context.folder = folder;
     Workspace workspace;
     workspace.handle = Workspaces::defaultHandle;
     workspace.folder = DataFolder::path();
     context.permissions = Permissions::load({}, false, workspace);
+    return context;
+}
+
+static void callTool(benchmark::State &state, const QString &tool, const Json &input, const QString &expected)
+{
+    const ToolContext context = contextIn(sourceTree());
     for (auto _ : state)
         if (const ToolOutput output = Tools::run({"", tool, QString::fromUtf8(JsonText::compact(input))}, context);
             output.summary != expected)
@@ -94,6 +102,57 @@ static void searchTextWithRipgrep(benchmark::State &state)
     runProgram(state, "rg", {"-uuniF", "needle in the hay", sourceTree()}, 10);
 }
 
+// A command changes 2,000 texts of the user's. `run` runs it.
+static void changeTexts(benchmark::State &state, const std::function<ToolOutput(const QString &input, const ToolContext &context)> &run)
+{
+    const QString folder = DataFolder::path() + "/files/texts";
+    ToolContext context = contextIn(folder);
+    context.versions = std::make_shared<FileVersions>(DataFolder::path() + "/kept");
+    int round = 0;
+    const auto text = [&](int file) { return QString("%1, round %2\n").arg(file).arg(round).repeated(100).toUtf8(); };
+    for (auto _ : state) {
+        state.PauseTiming();
+        ++round;
+        for (int file = 0; file < 2000; ++file) {
+            const QString place = QString("%1/%2").arg(folder).arg(file % 4);
+            if (file < 4)
+                Files::makeFolder(place);
+            QFile written(QString("%1/%2.txt").arg(place).arg(file));
+            written.open(QIODevice::WriteOnly);
+            written.write(text(file));
+        }
+        state.ResumeTiming();
+        if (const ToolOutput output = run(R"({"command": "sed -i s/round/changed/ */*.txt"})", context); !output.succeeded)
+            state.SkipWithError(output.text.toUtf8().constData());
+    }
+    QDir(folder).removeRecursively();
+}
+
+static void changeTextsKeepingThem(benchmark::State &state)
+{
+    changeTexts(state, [](const QString &input, const ToolContext &context) {
+        const ToolOutput output = Tools::run({"", "run_terminal_command", input}, context);
+        if (context.versions->kept("Terminal", "", output, context.folder).isEmpty())
+            return ToolOutput::refused("nothing was kept", "");
+        return output;
+    });
+}
+
+// At most 1.2 times as long is wanted with the copies.
+static void changeTextsWithoutCopies(benchmark::State &state)
+{
+    changeTexts(state, [](const QString &input, ToolContext context) {
+        const Tool &terminal = *Tools::tool("run_terminal_command");
+        const PermissionRequest request = *terminal.permissionRequest(input, context);
+        const HomeGround ground = Tools::homeGround(context, Tools::allowRules(context));
+        ground.ownDeletes(request, context.folder);
+        context.sandbox = ground.sandbox(request, context.folder);
+        return context.sandbox ? terminal.run(input, context) : ToolOutput::refused("it would be asked about", "");
+    });
+}
+
+BENCHMARK(changeTextsKeepingThem)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(changeTextsWithoutCopies)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(findFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(findFilesWithFind)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchText)->Unit(benchmark::kMillisecond)->UseRealTime();

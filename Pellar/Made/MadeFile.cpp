@@ -151,19 +151,24 @@ MadeFiles::ByEntry MadeFiles::byEntry(const QList<LiveItem> &entries, const QStr
             if (QFileInfo::exists(version.copy))
                 kept.append({places.of(version.file, {}), version.copy});
         const QString own = *step.succeeded ? madeBy(step, folder, places) : QString();
-        QStringList copies; // of the file that the step wrote: what it found there, if that was new, and what it made of it
+        QStringList files; // the one that the step wrote first
+        if (!own.isEmpty())
+            files.append(own);
         for (const KeptVersion &version : kept)
-            if (!own.isEmpty() && version.file == own)
-                copies.append(version.copy);
-        for (const QString &copy : copies.mid(0, copies.size() - 1)) {
-            add(step, own, copy, true);
-            makes.last().made.isWrittenOver = true;
+            if (!version.file.isEmpty() && !files.contains(version.file))
+                files.append(version.file);
+        for (const QString &file : files) {
+            QStringList copies; // what the step found there, if that was new, and what it made of it
+            for (const KeptVersion &version : kept)
+                if (version.file == file)
+                    copies.append(version.copy);
+            for (const QString &copy : copies.mid(0, copies.size() - 1)) {
+                add(step, file, copy, true);
+                makes.last().made.isWrittenOver = true;
+            }
+            if (!copies.isEmpty() || QFileInfo::exists(file))
+                add(step, file, copies.value(copies.size() - 1), file != own);
         }
-        if (!own.isEmpty() && (!copies.isEmpty() || QFileInfo::exists(own)))
-            add(step, own, copies.value(copies.size() - 1), false);
-        for (const KeptVersion &version : kept)
-            if (!version.file.isEmpty() && version.file != own)
-                add(step, version.file, version.copy, true);
     }
 
     ByEntry found;
@@ -195,10 +200,16 @@ static bool isShown(const MadeByStep &made)
 MadeFiles::ByEntry MadeFiles::shown(const QList<LiveItem> &entries, const QString &folder)
 {
     ByEntry shown;
-    for (const auto &[entry, files] : byEntry(entries, folder).asKeyValueRange())
+    for (const auto &[entry, files] : byEntry(entries, folder).asKeyValueRange()) {
+        // What the user had made of a file is shown whatever it is, with what took its place. An edit leaves the rest as it is.
+        QSet<QString> replaced;
         for (const MadeByStep &made : files)
-            if (isShown(made))
+            if (made.isWrittenOver && made.tool != "Edit")
+                replaced.insert(made.file.path);
+        for (const MadeByStep &made : files)
+            if (replaced.contains(made.file.path) || isShown(made))
                 shown[entry].append(made);
+    }
     return shown;
 }
 

@@ -50,10 +50,8 @@ TEST_F(MadeFilesTest, AreShownAsTheyWereWhenTheyWereMade)
         step("Image", picture), // nothing was kept of it
         step("Image", picture, {kept("a.png", "1.png")}),
         step("Terminal", "make", {kept("note.md", "note.md"), kept("lost.png", "lost.png")}, false), // changed on the way
-        step("Edit", "a.png", {kept("a.png", "2.png")}),
-        step("Music", at("gone.mp3"), {kept("gone.mp3", "gone.mp3")}),
-        step("Speech", at("never.mp3")),
-        step("Write", "list.md", {kept("list.md", "note.md")}),
+        step("Edit", "a.png", {kept("a.png", "2.png")}), step("Music", at("gone.mp3"), {kept("gone.mp3", "gone.mp3")}),
+        step("Speech", at("never.mp3")), step("Write", "list.md", {kept("list.md", "note.md")}),
         step("Write", "list.md", {kept("list.md", "hand.md"), kept("list.md", "list.md")}), // the user had changed it
     };
     EXPECT_EQ(shown(entries),
@@ -102,6 +100,27 @@ TEST_F(MadeFilesTest, LeaveOutWhatSaysNothingToPeople)
         write(name, "x");
         EXPECT_EQ(shown({step(tool, tool == "Image" ? at(name) : name)}).size(), isShown) << qPrintable(tool + ' ' + name);
     }
+}
+
+// A page of theirs, or the notes of three months.
+TEST_F(MadeFilesTest, ShowWhateverOfTheUsersWasWrittenOver)
+{
+    const auto kept = [&](const QString &file, const QString &copy) {
+        write(file, "new");
+        write("kept/" + copy, copy.toUtf8());
+        return KeptVersion{at(file), at("kept/" + copy)};
+    };
+    const QList<LiveItem> entries{
+        step("Write", "index.html", {kept("index.html", "hand.html"), kept("index.html", "new.html")}),
+        step("Write", "NOTES.md", {kept("NOTES.md", "hand.md"), kept("NOTES.md", "new.md")}),
+        step("Terminal", "make", {kept("a.csv", "1.csv"), kept("b.org", "1.org"), kept("a.csv", "2.csv"), kept("b.org", "2.org")}),
+        step("Write", "other.html"),
+        step("Edit", "main.py", {kept("main.py", "hand.py"), kept("main.py", "new.py")}),
+    };
+    EXPECT_EQ(shown(entries),
+        (QStringList{"1: index.html hand.html Version 1 of 2", "1: index.html Version 2 of 2", "2: NOTES.md hand.md Version 1 of 2",
+            "2: NOTES.md Version 2 of 2", "3: a.csv 1.csv Version 1 of 2", "3: a.csv Version 2 of 2", "3: b.org 1.org Version 1 of 2",
+            "3: b.org Version 2 of 2"}));
 }
 
 TEST_F(MadeFilesTest, SayWhatTheyAre)

@@ -150,13 +150,20 @@ TEST_F(PictureTools, LeaveTheUsersPicturesAlone)
     EXPECT_TRUE(this->call("generate_image", own).succeeded);
     EXPECT_EQ(asked.size(), 1);
 
+    // A call that names no ending, or another one, doesn't mean the user's picture.
+    for (const char *name : {"photo", "photo.jpg"})
+        EXPECT_TRUE(this->call("generate_image", {{"prompt", "A fox"}, {"file", name}}).succeeded);
+    EXPECT_EQ(contents("photo.png"), photo);
+    EXPECT_TRUE(QFileInfo::exists(path("photo 3.png")));
+    EXPECT_EQ(asked.size(), 1);
+
     context.permissions = std::make_shared<Permissions>(
         Permissions::Rules{.ask = {"Read(photo.png)"}, .deny = {"Edit(" + path("locked") + "/**)"}, .canAsk = true});
     EXPECT_TRUE(this->call("edit_image", {{"image", "photo.png"}, {"prompt", "A"}, {"file", "b.png"}})
                     .text.startsWith("Error: photo.png can't be sent to the maker of the model"));
     EXPECT_TRUE(
         this->call("generate_image", {{"prompt", "A"}, {"file", "locked/a.png"}}).text.startsWith("Error: Nothing may be saved at "));
-    EXPECT_EQ(vendors.book().size(), 2);
+    EXPECT_EQ(vendors.book().size(), 4);
 }
 
 TEST_F(PictureTools, ShowPicturesAndTheirParts)

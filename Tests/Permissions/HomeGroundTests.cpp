@@ -1,19 +1,22 @@
 #include "Permissions/HomeGround.h"
+#include "Platform/AgentWork.h"
 #include "Platform/Files.h"
 #include "Tools/PlayedTool.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-// A workspace with a creation in it, where an agent works; everything else is off the ground.
+// A workspace with a creation in it, where an agent works and has made all but what lies in "theirs"; everything else is off the ground.
 class HomeGroundTest : public testing::Test {
 protected:
     HomeGroundTest()
     {
-        for (const char *path : {"own/made/src/.git", "own/made/build", "own/made/cafe", "own/agents", "own/full", "outside"})
-            Files::makeFolder(at(path));
         for (const char *path :
-            {"own/made/a.txt", "own/made/cafe/creation.json", "own/made/src/b.txt", "own/hooks.json", "outside/secret"})
+            {"own/made/src/.git", "own/made/build", "own/made/theirs/deep", "own/made/cafe", "own/agents", "own/full", "outside"})
+            Files::makeFolder(at(path));
+        for (const char *path : {"own/made/a.txt", "own/made/cafe/creation.json", "own/made/src/b.txt", "own/hooks.json", "outside/secret"})
+            AgentWork::write(at(path), [&] { Files::write(at(path), "x"); });
+        for (const char *path : {"own/made/theirs/t.txt", "own/made/theirs/deep/t.txt"})
             Files::write(at(path), "x");
         QFile::link("../../outside", at("own/made/out"));
         QFile::link("src/b.txt", at("own/made/inside"));
@@ -61,8 +64,11 @@ TEST_F(HomeGroundTest, LeavesInDoubt)
         "find ..", "find -newer ..", "ls -R ..", "ls --recursive ..", "du ..",
         // what the rules hold back
         "cat ../hooks.json", "echo x > ../hooks.json", "cp a.txt ../hooks.json", "sed -i.json s/a/b/ ../hooks", "ls src/.git", "mv src new",
-        "cp -r src new", "cp hooks.json ..", "echo x > cafe/creation.json", "sed -i s/a/b/ cafe/*", "echo x | tee new/.?it/config",
-        "echo x | tee new/creation.j*", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
+        "cp -r src new", "cp hooks.json ..",
+        // what others made
+        "mv theirs/t.txt b.txt", "mv theirs new", "mv a.txt theirs/t.txt",
+        "mv a.txt b.txt; mv a.txt b.txt; cp a.txt t.txt; mv t.txt theirs", "echo x > cafe/creation.json", "sed -i s/a/b/ cafe/*",
+        "echo x | tee new/.?it/config", "echo x | tee new/creation.j*", "mkdir -p .git/../new", "mkdir -p ../keys.json/new",
         // options and words that do more than they seem to
         "grep -rn x .", "grep --recurs x .", "diff -r src build", "diff .. build", "find . -delete", "find . -exec x ;",
         "find . -name -name -delete", "find -D -name /etc", "find . -fprintf x y", "sort --compress-prog=./x.sh a.txt", "sort -o b a.txt",
@@ -97,6 +103,10 @@ TEST_F(HomeGroundTest, KnowsTheAgentsOwnDeletes)
         // a free folder, one that holds it, a record, a pattern, elsewhere
         {"rm -r ../made; rm -r ..; rm creation.json; rm -r src/.git; rm *.txt; rm out/secret; rm $X", {}},
         {"rm -r build -- -x/../../../outside", {}},
+        // what others made, also when it is only there once the line runs
+        {"rm theirs/t.txt; rm -r theirs; rmdir theirs/deep", {"rmdir theirs/deep"}},
+        {"rm new.txt", {"rm new.txt"}},
+        {"git mv theirs/t.txt new.txt; rm new.txt", {}},
         // the same text in another folder
         {"rm -r build; cd ../..; rm -r build", {}},
         {"pushd ../..; rm -r build", {}},
@@ -106,4 +116,25 @@ TEST_F(HomeGroundTest, KnowsTheAgentsOwnDeletes)
     };
     for (const auto &[line, own] : cases)
         EXPECT_EQ(ground.ownDeletes(*PlayedTool::forCommand(line), at("own/made")), own) << qPrintable(line);
+}
+
+TEST_F(HomeGroundTest, KnowsWhatIsWrittenOver)
+{
+    const std::pair<QString, QStringList> cases[] = {
+        {"cat a.txt; rm a.txt; mkdir -p src; touch a.txt", {}},
+        {"echo x > a.txt", {"a.txt"}},
+        {"make all >> a.txt", {"a.txt"}}, // whatever it does otherwise
+        {"cp a.txt theirs", {}},
+        {"cp theirs/t.txt a.txt", {"a.txt"}},
+        {"cd theirs && cp ../a.txt t.txt", {"theirs/t.txt"}},
+        {"sed -i s/a/b/ *.txt inside", {"a.txt", "src/b.txt"}},
+        {"mv a.txt theirs/t.txt", {"theirs/t.txt"}},
+        {"ls | tee a.txt new.txt", {"a.txt"}},
+    };
+    for (const auto &[line, names] : cases) {
+        QStringList paths;
+        for (const QString &name : names)
+            paths.append(at("own/made/") + name);
+        EXPECT_EQ(HomeGround::replaced(*PlayedTool::forCommand(line), at("own/made")), paths) << qPrintable(line);
+    }
 }

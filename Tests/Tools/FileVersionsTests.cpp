@@ -1,5 +1,6 @@
 #include "Tools/FileVersions.h"
 
+#include "Platform/AgentWork.h"
 #include "Platform/Files.h"
 #include "Tools/KeptCopy.h"
 #include "Tools/ToolOutput.h"
@@ -36,29 +37,35 @@ TEST(FileVersions, KeepsWhatToolsMadeOfAFile)
 TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
 {
     const QTemporaryDir place;
-    const QString work = Files::resolved(place.path()), file = work + "/list.md";
+    const QString work = Files::resolved(place.path()), file = work + "/list.md", page = work + "/index.html", cover = work + "/cover.png";
+    const ToolOutput done{.text = "", .summary = "1 line"};
     FileVersions versions(work + "/versions");
-    EXPECT_EQ(versions.found("Write", "list.md", work), std::nullopt);
+    const auto found = [&](const QString &path) { return !versions.found({path}).isEmpty(); };
+    EXPECT_FALSE(found(file));
     Files::write(file, "by an agent");
-    versions.kept("Write", "list.md", {.text = "", .summary = "1 line"}, work);
-    EXPECT_EQ(versions.found("Edit", "list.md", work), std::nullopt); // there is a copy
+    versions.kept("Write", "list.md", done, work);
+    EXPECT_FALSE(found(file)); // there is a copy
     Files::write(file, "by hand");
-    EXPECT_EQ(versions.found("Read", "list.md", work), std::nullopt);
-    const std::optional<KeptVersion> found = versions.found("Write", "list.md", work);
-    ASSERT_TRUE(found);
-    EXPECT_EQ(Files::read(found->copy), "by hand");
+    EXPECT_TRUE(found(file));
+    EXPECT_EQ(versions.kept("Write", "list.md", {.text = "", .summary = "", .succeeded = false}, work).size(), 1); // nothing was replaced
 
-    // As another system spells it.
-    Files::write(work + "/U\u0308bersicht.md", "by hand, elsewhere");
-    EXPECT_TRUE(versions.found("Write", QString("\u00dcbersicht.md"), work));
+    // Whatever kind of file it is, but not what agents made.
+    Files::write(page, "by hand");
+    EXPECT_TRUE(found(page));
+    versions.kept("Read", "index.html", done, work);
+    AgentWork::sign(page);
+    EXPECT_FALSE(found(page));
+    Files::write(page, "by hand again");
+    EXPECT_TRUE(found(page));
+    Files::write(page, "by an agent");
+    QStringList contents;
+    for (const KeptVersion &version : versions.kept("Write", "index.html", done, work))
+        contents.append(QString::fromUtf8(*Files::read(version.copy)));
+    EXPECT_EQ(contents, (QStringList{"by hand again", "by an agent"}));
 
-    Files::write(work + "/cover.png", "retouched by hand");
-    for (const auto &[tool, input] : {std::pair("Edit", "cover.png"), {"Image", "cover.png · draft"}}) {
-        const std::optional<KeptVersion> picture = versions.found(tool, input, work);
-        ASSERT_TRUE(picture);
-        EXPECT_EQ(Files::read(picture->copy), "retouched by hand");
-        EXPECT_FALSE(hasKeptCopy(work + "/cover.png", versions)); // the call itself still asks whether it may be replaced
-    }
+    Files::write(cover, "retouched by hand");
+    EXPECT_TRUE(found(cover));
+    EXPECT_FALSE(hasKeptCopy(cover, versions)); // the call itself still asks whether it may be replaced
 }
 
 TEST(KeptVersion, ComesBackFromASummary)

@@ -56,7 +56,7 @@ TEST_F(PaidWorkTest, GoesOnWhenItsCallIsStopped)
 {
     write("old.png", "old");
     PaidWork::Order first = order("old.png");
-    first.mayReplace = true;
+    first.replaces = Files::stamp(first.file);
     StoppableGate turns;
     QStringList notices; // all that is left of a turn that was stopped
     context.report = [&](const AgentEvent &event) {
@@ -81,6 +81,28 @@ TEST_F(PaidWorkTest, GoesOnWhenItsCallIsStopped)
     EXPECT_EQ(ordered, 2);
     EXPECT_NEAR(Spending::spent("paint", folder.filePath("spending.json")), 0.8, 0.001);
     RunningWork::end(folder.path());
+}
+
+TEST_F(PaidWorkTest, ReplacesOnlyTheFileThatWasJudged)
+{
+    context.versions = std::make_shared<FileVersions>(folder.filePath("versions"));
+    for (const char *name : {"old.png", "saved.png"})
+        write(name, "old");
+    const auto replacing = [&](const QString &name) {
+        PaidWork::Order order = this->order(name);
+        order.replaces = Files::stamp(order.file);
+        return Task([=, this] { return answer(order); });
+    };
+    Task<QString> old = replacing("old.png"), saved = replacing("saved.png");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return ordered == 2; }));
+    write("saved.png", "by the user, meanwhile");
+    let();
+    EXPECT_EQ(old.get(), "old.png");
+    EXPECT_EQ(saved.get(), "saved 2.png");
+    EXPECT_EQ(contents("saved.png"), "by the user, meanwhile");
+    const QList<KeptVersion> replaced = context.versions->replaced();
+    ASSERT_EQ(replaced.size(), 1);
+    EXPECT_EQ(Files::read(replaced[0].copy), "old");
 }
 
 TEST_F(PaidWorkTest, KeepsToTheLimitWithWhatIsBeingMade)

@@ -1,6 +1,7 @@
 #include "PlayedTool.h"
 
 #include "Permissions/Permissions.h"
+#include "Platform/AgentWork.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
@@ -36,7 +37,7 @@ protected:
             {outside + "/sub/secret", "secret"},
         };
         for (const auto &[path, text] : files)
-            Files::write(path, text);
+            AgentWork::write(path, [&] { Files::write(path, text); });
         QFile::setPermissions(session + "/x.sh", QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         QFile::copy(session + "/x.sh", session + "/0/ls"); // for a search path that leads here
         for (const auto &[name, target] :

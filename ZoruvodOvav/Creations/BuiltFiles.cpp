@@ -1,5 +1,6 @@
 #include "Creations/BuiltFiles.h"
 
+#include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Trouble.h"
@@ -67,8 +68,11 @@ void BuiltFiles::note(const Contents &before, const Contents &now, const Creatio
 {
     Json built = ::built(creation).value_or(Json::object());
     for (const auto &[name, print] : now.asKeyValueRange())
-        if (before.value(name) != print)
+        if (before.value(name) != print) {
+            if (!before.contains(name) || JsonObject::text(built, name.toUtf8().constData()) == QString::fromLatin1(before[name]))
+                AgentWork::sign(creation.folder + '/' + name);
             built[name.toStdString()] = print.toStdString();
+        }
     if (Git::isRepository(creation.folder))
         troubleWith([&] { Files::write(record(creation), JsonText::pretty(built)); }); // without it, more save points are made
 }

@@ -149,9 +149,11 @@ std::optional<PermissionRequest> EditFileTool::permissionRequest(const QString &
 
 ToolOutput EditFileTool::run(const QString &input, const ToolContext &context) const
 {
-    const Edit edit = edited(input, context);
-    context.holdTo(requestFor(edit));
-    FileTool::write(edit.after, edit.path);
-    const Diff::Counts counts = Diff::counts(edit.before, edit.after);
-    return {.text = "Edited " + edit.path + '.', .summary = QString("+%1 −%2 lines").arg(counts.added).arg(counts.removed)};
+    return FileTool::alone([&]() -> ToolOutput {
+        const Edit edit = edited(input, context);
+        context.holdTo(requestFor(edit));
+        FileTool::write(edit.after.toUtf8(), edit.path, context);
+        const Diff::Counts counts = Diff::counts(edit.before, edit.after);
+        return {.text = "Edited " + edit.path + '.', .summary = QString("+%1 −%2 lines").arg(counts.added).arg(counts.removed)};
+    });
 }

@@ -22,7 +22,7 @@ Destination AudioTools::destination(const QString &named, const QString &ending,
     if (!ImageTools::isInFolders(path, context))
         throw Failure("Sound is saved in this session's folder (" + PathPattern::abbreviated(context.folder) +
             ") or its creations': give a path inside one.");
-    return Destination::at(path, context);
+    return Destination::at(path, named, context);
 }
 
 static QString lengthOf(double seconds)
@@ -78,7 +78,7 @@ ToolOutput AudioTools::made(const Job &job, const QString &status, const ToolCon
     };
     const auto sound = std::make_shared<Sound>();
     sound->call = context.paidCall(job.kind, job.model.id, job.cost);
-    PaidWork::Order order{.file = job.file.path, .mayReplace = job.file.isThere, .model = job.model.id, .cost = job.cost};
+    PaidWork::Order order{.file = job.file.path, .replaces = job.file.replaced, .model = job.model.id, .cost = job.cost};
     order.make = [sound, key, make = job.make, isFixed = job.isFixedPrice](PaidWork &work) {
         sound->result = make(key, work.retries());
         if (!isFixed)

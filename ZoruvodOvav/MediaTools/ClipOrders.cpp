@@ -301,7 +301,7 @@ PaidWork::Result ClipOrders::get(const VideoPlan &plan, const ToolContext &conte
     const VideoModel &model = request.model;
     const auto key = [apiKey = context.apiKey, model] { return apiKey({.provider = model.provider, .id = model.id, .name = model.name}); };
     PaidWork::Order work = workOn(call, model.id, request.cost(), plan.file.path);
-    work.mayReplace = plan.file.isThere;
+    work.replaces = plan.file.replaced;
     work.make = [=, first = key(), file = plan.file.path, paid = context.paidCall("video", model.id, request.cost())](PaidWork &work) {
         const Order order{.call = call,
             .id = XAIVideos::order(request, first, work.retries()),

@@ -1,5 +1,6 @@
 #include "MediaTools/Destination.h"
 
+#include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Tools/KeptCopy.h"
 #include "Tools/Shared/FileTool.h"
@@ -13,20 +14,24 @@ static bool mayChange(const QString &path, const ToolContext &context)
     return std::holds_alternative<PermissionDecision::Allow>(change.decision);
 }
 
-Destination Destination::at(const QString &path, const ToolContext &context)
+Destination Destination::at(const QString &path, const QString &named, const ToolContext &context)
 {
     FileTool::leaveBundlesAlone(path);
     if (!context.permissions->keptBack({path}, "Edit").isEmpty())
         throw Failure("Nothing may be saved at " + PathPattern::abbreviated(path) + " unasked: give another place.");
-    Destination file{.path = path, .isThere = QFileInfo::exists(path)};
     if (QFileInfo(path).isDir())
         throw Failure(PathPattern::abbreviated(path) + " is a folder: give a file in it.");
-    file.isAsked = file.isThere && !(context.versions && hasKeptCopy(path, *context.versions)) && !mayChange(path, context);
+    Destination file{.path = path};
+    if (PathPattern::resolved(named, context.folder) == path || AgentWork::isSigned(path))
+        file.replaced = Files::stamp(path);
+    file.isAsked = file.replaced && !(context.versions && hasKeptCopy(path, *context.versions)) && !mayChange(path, context);
     return file;
 }
 
 PermissionRequest Destination::with(PermissionRequest request) const
 {
+    if (replaced)
+        request.replaced = replaced->text();
     if (!isAsked)
         return request;
     for (PermissionRequest::Action &action : *request.actions)

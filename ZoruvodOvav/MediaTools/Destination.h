@@ -5,11 +5,12 @@
 // The file that a call makes, among the session's own.
 struct Destination {
     QString path{};
-    bool isThere = false; // it would be replaced
+    std::optional<Files::Stamp> replaced{}; // the file that is there, as it was judged
     bool isAsked = false; // … only with the user's word: nothing is kept of it, and the rules ask before files are changed there
 
-    // Fails where nothing may be written.
-    static Destination at(const QString &path, const ToolContext &context);
+    // `path` may have another ending than the one that the call named. Then only what an agent made there is replaced. Fails where nothing
+    // may be written.
+    static Destination at(const QString &path, const QString &named, const ToolContext &context);
 
     // What the call then asks for.
     PermissionRequest with(PermissionRequest request) const;

@@ -198,7 +198,7 @@ ToolOutput ImageTool::run(const QString &input, const ToolContext &context) cons
 
     const QString key = context.apiKey({.provider = request.model.provider, .id = request.model.id, .name = request.model.name});
     const auto result = std::make_shared<ImageResult>();
-    PaidWork::Order order{.file = plan.file.path, .mayReplace = plan.file.isThere, .count = counting(request, context)};
+    PaidWork::Order order{.file = plan.file.path, .replaces = plan.file.replaced, .count = counting(request, context)};
     order.make = [=, models = context.models.value_or(AddedModels::file())](PaidWork &work) {
         *result = drawn(request, key, models, work);
         return PaidWork::Made{result->data};

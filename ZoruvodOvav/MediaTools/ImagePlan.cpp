@@ -216,7 +216,7 @@ static Destination destination(const QString &named, Format format, const ToolCo
     if (!ImageTools::isInFolders(path, context))
         throw Failure(
             "Pictures are saved in this session's folder (" + PathPattern::abbreviated(context.folder) + "): give a path inside it.");
-    return Destination::at(path, context);
+    return Destination::at(path, named, context);
 }
 
 static QList<ImageMarkup::Mark> marksOf(const Json &fields)

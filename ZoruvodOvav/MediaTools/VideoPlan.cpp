@@ -99,7 +99,7 @@ static Destination destination(const QString &named, const ToolContext &context)
     if (!ImageTools::isInFolders(path, context))
         throw Failure("Clips are saved in this session's folder (" + PathPattern::abbreviated(context.folder) +
             ") or its creations': give a path inside one.");
-    return Destination::at(path, context);
+    return Destination::at(path, named, context);
 }
 
 VideoPlan VideoPlan::of(const QString &input, const ToolContext &context)

@@ -25,6 +25,7 @@ struct PermissionRequest {
     QString plain{}; // the question in plain words; may be empty
     bool onlyReads = false;
     bool holdsForSession = false; // a yes also allows all later ones like it in the session
+    QByteArray replaced{}; // tells one state of the file that would be replaced from another: a preview may show only its beginning
     bool operator==(const PermissionRequest &) const = default;
 };
 

@@ -1,6 +1,7 @@
 #include "Permissions/HomeGround.h"
 
 #include "Permissions/FileCommands.h"
+#include "Platform/AgentWork.h"
 #include "Platform/Files.h"
 
 #include <QDir>
@@ -11,6 +12,9 @@
 
 // A folder with more names than this isn't looked through, and no deeper path is followed.
 static constexpr int mostNames = 2000, mostFolders = 100;
+
+// In a folder with more files than this, not all signatures are read.
+static constexpr int mostSigned = 200'000;
 
 static const QSet<QString> deletingCommands{"rm", "rmdir", "unlink", "trash"};
 
@@ -28,6 +32,33 @@ static bool isFolder(const QString &path)
     return QFileInfo(path).isDir();
 }
 
+// Whether agents made all the files there. A link is none.
+static bool isAgents(const QString &path)
+{
+    namespace fs = std::filesystem;
+    const auto isAgentsFile = [](const fs::directory_entry &entry) {
+        std::error_code unknown;
+        return entry.is_symlink(unknown) || entry.is_directory(unknown) ||
+            AgentWork::isSigned(QString::fromStdString(entry.path().string()));
+    };
+    std::error_code error;
+    const fs::directory_entry top(path.toStdString(), error);
+    if (error || !isAgentsFile(top))
+        return false;
+    if (top.is_symlink(error) || !top.is_directory(error))
+        return !error;
+    int count = 0;
+    for (fs::recursive_directory_iterator entry(top.path(), error), end; !error && entry != end; entry.increment(error))
+        if (++count > mostSigned || !isAgentsFile(*entry))
+            return false;
+    return !error;
+}
+
+static bool isOthersFile(const QString &path)
+{
+    return QFileInfo(path).isFile() && !AgentWork::isSigned(path);
+}
+
 namespace {
 
 // Goes through the commands of one line in their order.
@@ -37,15 +68,21 @@ public:
 
     bool beginsAtHome() const { return holds(folders_.first()); }
     bool keeps(const QString &command); // it stays on the ground
-    bool deletesOwn(const QString &command); // it does nothing but delete the agent's own files
+    bool deletesOwn(const QString &command); // it does nothing but delete what agents made
+    void follow(const QString &command); // for `replaced`, whatever it does otherwise
     const QMap<QString, QString> &links() const { return links_; } // that its paths lead through
     const QStringList &named() const { return named_; }
+    QStringList replaced() const;
 
 private:
     using Words = QList<ShellWord>;
     using Paths = std::optional<QStringList>; // nothing when it can't be told what there is
 
-    enum class Use { Reading, Writing };
+    enum class Use {
+        Reading,
+        Changing, // it is made, moved or deleted
+        Replacing, // what it holds may be gone afterwards
+    };
 
     QString followed(const QString &path);
     QStringList places(const QString &path);
@@ -56,6 +93,7 @@ private:
     bool isOpen(const QString &path) const; // nothing in it is hidden
     bool isFree(const QString &path) const;
     bool isOwn(const QString &path) const;
+    bool isMade(const QString &path) const;
 
     bool reaches(const QString &path, Use use);
     bool copies(const QString &from, const QString &to, bool asWhole, Use use);
@@ -73,6 +111,8 @@ private:
     // Where the next command may run. A "cd" may not have happened ("false && cd a"), so it leaves the old folders possible.
     QStringList folders_;
     QStringList named_; // by the commands so far: it may be there by now
+    QStringList replaced_;
+    bool hasMoved_ = false; // an earlier command may have put what others made where nothing is yet
     QMap<QString, QString> links_;
 };
 
@@ -174,11 +214,30 @@ bool Line::isOwn(const QString &path) const
         });
 }
 
+bool Line::isMade(const QString &path) const
+{
+    return QFileInfo::exists(path) || QFileInfo(path).isSymLink() ? isAgents(path) : !hasMoved_;
+}
+
+// Those that there are.
+QStringList Line::replaced() const
+{
+    QStringList files = replaced_;
+    files.removeDuplicates();
+    files.removeIf([](const QString &path) { return !QFileInfo(path).isFile(); });
+    return files;
+}
+
 bool Line::reaches(const QString &path, Use use)
 {
     if (path.size() > PATH_MAX)
         return false;
     QStringList there = places(path);
+    if (use == Use::Replacing) {
+        replaced_ += there.last();
+        if (QFileInfo(there.last()).size() > HomeGround::largestKept && isOthersFile(there.last()))
+            return false;
+    }
     // `mkdir -p` makes the folders on the way too.
     for (QString folder = path.section('/', 0, -2); !folder.isEmpty() && !QFileInfo::exists(folder); folder = folder.section('/', 0, -2))
         there += places(folder);
@@ -255,7 +314,7 @@ Line::Paths Line::paths(const ShellWord &word, const QString &folder)
 bool Line::reaches(const ShellWord &word, const QString &folder, Use use)
 {
     const Paths paths = this->paths(word, folder);
-    return paths && !(use == Use::Writing && mayMeetKept(word, folder)) &&
+    return paths && !(use != Use::Reading && mayMeetKept(word, folder)) &&
         std::ranges::all_of(*paths, [&](const QString &path) { return reaches(path, use); });
 }
 
@@ -305,7 +364,7 @@ bool Line::stays(const QString &command, const Words &arguments, const QString &
             return false;
         if (!word.isRedirection)
             words.append(word);
-        else if (word.text != "/dev/null" && !reaches(word, folder, word.isWritten ? Use::Writing : Use::Reading))
+        else if (word.text != "/dev/null" && !reaches(word, folder, word.isWritten ? Use::Replacing : Use::Reading))
             return false;
     }
     if (command == "sed")
@@ -327,7 +386,8 @@ bool Line::stays(const QString &command, const Words &arguments, const QString &
     }
     if (command == "cp" || command == "mv")
         return copyStays(operands, isRecursive || command == "mv", command == "mv", folder);
-    const Use use = FileCommands::changes(command, operands.size()) ? Use::Writing : Use::Reading;
+    const bool isReplacing = command == "tee" || command == "uniq";
+    const Use use = !FileCommands::changes(command, operands.size()) ? Use::Reading : isReplacing ? Use::Replacing : Use::Changing;
     if (looksDeep && !isOpen(folder)) // where it looks when it is given no place
         return false;
     return std::ranges::all_of(operands, [&](const ShellWord &word) {
@@ -361,7 +421,7 @@ bool Line::sedStays(const Words &arguments, const QString &folder)
             files.append(arguments[at]);
         }
     }
-    const Use use = suffix ? Use::Writing : Use::Reading;
+    const Use use = suffix ? Use::Replacing : Use::Reading;
     return hasScript && std::ranges::all_of(files, [&](const ShellWord &word) {
         const Paths paths = this->paths(word, folder);
         return paths && !(suffix && mayMeetKept(word, folder)) && std::ranges::all_of(*paths, [&](const QString &path) {
@@ -374,7 +434,7 @@ bool Line::copies(const QString &from, const QString &to, bool asWhole, Use use)
 {
     const Paths below = asWhole ? tree(from) : QStringList{""};
     return below &&
-        std::ranges::all_of(*below, [&](const QString &name) { return reaches(from + name, use) && reaches(to + name, Use::Writing); });
+        std::ranges::all_of(*below, [&](const QString &name) { return reaches(from + name, use) && reaches(to + name, Use::Replacing); });
 }
 
 bool Line::copyStays(const Words &operands, bool asWhole, bool isMove, const QString &folder)
@@ -382,7 +442,7 @@ bool Line::copyStays(const Words &operands, bool asWhole, bool isMove, const QSt
     if (operands.size() < 2 || operands.last().isPattern)
         return false;
     const QString target = paths(operands.last(), folder)->first();
-    const Use use = isMove ? Use::Writing : Use::Reading;
+    const Use use = isMove ? Use::Changing : Use::Reading;
     const auto areAll = [&](const QString &path, auto holds) {
         return std::ranges::all_of(places(path), [&](const QString &place) { return (this->*holds)(place); });
     };
@@ -393,7 +453,9 @@ bool Line::copyStays(const Words &operands, bool asWhole, bool isMove, const QSt
             const QString inside = target + '/' + source.section('/', -1, -1, QString::SectionSkipEmpty);
             const bool isPlain = !asWhole && !word.isPattern;
             return copies(source, target, asWhole, use) && copies(source, inside, asWhole, use) &&
-                (isPlain || (areAll(source, &Line::isFree) && areAll(target, &Line::isFree))) && (!isMove || areAll(source, &Line::isOwn));
+                (isPlain || (areAll(source, &Line::isFree) && areAll(target, &Line::isFree))) &&
+                (!isMove ||
+                    (areAll(source, &Line::isOwn) && areAll(source, &Line::isMade) && !isOthersFile(target) && !isOthersFile(inside)));
         });
     });
 }
@@ -406,6 +468,7 @@ bool Line::deletesOwn(const QString &command)
         return false;
     }
     const QString name = words->first().text;
+    hasMoved_ |= std::ranges::any_of(*words, [](const ShellWord &word) { return word.text == "mv"; }); // also that of git
     if ((name == "cd" && !moves(words->mid(1))) || shellChanges.contains(name))
         folders_.clear();
     if (!deletingCommands.contains(name) || folders_.isEmpty())
@@ -420,11 +483,24 @@ bool Line::deletesOwn(const QString &command)
         for (const QString &folder : folders_) {
             const QString path = paths(word, folder)->first();
             // A folder on the way that isn't there yet could be made as a link.
-            if (!QFileInfo(path).dir().exists() || !std::ranges::all_of(places(path), [&](const QString &place) { return isOwn(place); }))
+            if (!QFileInfo(path).dir().exists() || !std::ranges::all_of(places(path), [&](const QString &place) {
+                    return isOwn(place) && (name == "rmdir" || isMade(place)); // which takes empty folders only
+                }))
                 return false;
         }
     }
     return hasOperand;
+}
+
+void Line::follow(const QString &command)
+{
+    const auto words = ShellSyntax::words(command, QDir::homePath());
+    if (!words || words->isEmpty())
+        return;
+    if (words->first().text == "cd")
+        moves(words->mid(1));
+    for (const QString &folder : QStringList(folders_))
+        stays(words->first().text, words->mid(1), folder);
 }
 
 }
@@ -435,7 +511,7 @@ std::optional<Sandbox> HomeGround::sandbox(const PermissionRequest &request, con
     if (!request.actions || request.actions->isEmpty() || !line.beginsAtHome() ||
         !std::ranges::all_of(*request.actions, [&](const PermissionRequest::Action &action) { return line.keeps(action.text); }))
         return {};
-    Sandbox sandbox{.links = line.links(), .named = line.named()};
+    Sandbox sandbox{.links = line.links(), .named = line.named(), .replaced = line.replaced()};
     using Access = Sandbox::Access;
     for (const auto &[places, access] : {std::pair{folders, Access::Reading}, {hidden, Access::None}, {writable, Access::Writing}})
         for (const QString &place : places)
@@ -451,4 +527,13 @@ QSet<QString> HomeGround::ownDeletes(const PermissionRequest &request, const QSt
     for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
         (line.deletesOwn(action.text) ? own : others).insert(action.text);
     return own - others;
+}
+
+QStringList HomeGround::replaced(const PermissionRequest &request, const QString &folder)
+{
+    const HomeGround everywhere{.folders = {"/"}, .writable = {"/"}, .free = {"/"}};
+    Line line(everywhere, folder);
+    for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
+        line.follow(action.text);
+    return line.replaced();
 }

@@ -11,7 +11,7 @@ struct HomeGround {
     QStringList folders{};
     QStringList writable{}; // where files may be changed: these folders or some in them
     QStringList hidden{}; // places in them that nobody may look into
-    QStringList free{}; // where an agent may delete, move and copy whole folders
+    QStringList free{}; // where an agent may copy whole folders, and delete and move what agents made
     QList<PathPattern> kept{}; // what the rules hold back
     QList<PathPattern> unchanged{}; // what they hold back from changes alone
     std::optional<WorkspaceFence> fence{};
@@ -22,6 +22,12 @@ struct HomeGround {
     // What such a request reaches while it runs; nothing when it doesn't stay here.
     std::optional<Sandbox> sandbox(const PermissionRequest &request, const QString &folder) const;
 
-    // The texts of the actions that delete only the agent's own files.
+    // The texts of the actions that delete only what agents made.
     QSet<QString> ownDeletes(const PermissionRequest &request, const QString &folder) const;
+
+    // The files that a command line may write over, wherever they lie, as far as its words tell.
+    static QStringList replaced(const PermissionRequest &request, const QString &folder);
+
+    // In bytes. What agents didn't make is kept before a command writes over it unasked; a larger file is asked about.
+    static constexpr qint64 largestKept = 250'000'000;
 };

@@ -16,6 +16,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 [[noreturn]] static void failFor(const QString &path, const char *doing, int error)
@@ -103,12 +104,26 @@ static bool takeGroup(int file, const QString &path)
     return ::stat(QFile::encodeName(path).constData(), &before) == 0 && ::fchown(file, -1, before.st_gid) == 0;
 }
 
+// What was noted with the file that is replaced: the user's tags, where it was downloaded.
+static void takeNotes(int file, const QString &path)
+{
+    const QByteArray place = QFile::encodeName(path);
+    char names[4096], value[4096];
+    const ssize_t size = ::listxattr(place.constData(), names, sizeof names);
+    for (const char *name = names; name < names + size; name += std::strlen(name) + 1)
+        if (const ssize_t length = std::strncmp(name, "user.", 5) == 0 ? ::getxattr(place.constData(), name, value, sizeof value) : -1;
+            length >= 0)
+            ::fsetxattr(file, name, value, length, 0);
+}
+
 void Files::write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode)
 {
     QSaveFile file(path);
     bool isGood = file.open(QIODevice::WriteOnly);
-    if (isGood)
+    if (isGood) {
         takeGroup(file.handle(), path);
+        takeNotes(file.handle(), path);
+    }
     // Committing doesn't notice when what it still has to write finds no room: an empty file would take the old one's place.
     isGood = isGood && (!mode || file.setPermissions(*mode)) && file.write(contents) == contents.size() && file.flush() && file.commit();
     if (!isGood)
@@ -197,6 +212,11 @@ void Files::trash(const QString &path)
         failFor(path, "moved to the Trash", errno);
     if (!QFile::moveToTrash(path))
         throw Failure(QString("“%1” couldn't be moved to the Trash.").arg(QFileInfo(path).fileName()));
+}
+
+QByteArray Files::Stamp::text() const
+{
+    return QByteArray::number(inode) + ' ' + QByteArray::number(size) + ' ' + QByteArray::number(modified);
 }
 
 std::optional<Files::Stamp> Files::stamp(const QString &path)

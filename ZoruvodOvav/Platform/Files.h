@@ -22,7 +22,8 @@ QString existingText(const QString &path);
 // The text of a file, or nothing for whatever reason. For readers that pass over what they can't read.
 std::optional<QString> textIfReadable(const QString &path);
 
-// A complete new file takes the old one's place and keeps its mode; a new file gets `mode` before its first byte.
+// A complete new file takes the old one's place and keeps its mode and what is noted with it, as tags are; a new file gets `mode` before
+// its first byte.
 void write(const QString &path, const QByteArray &contents, std::optional<QFileDevice::Permissions> mode = {});
 
 // The line, with a line end behind it, in one write: several writers never mix their lines. A last line that was cut off, by a full disk
@@ -44,6 +45,7 @@ struct Stamp {
     quint64 inode = 0;
     qint64 size = 0;
     qint64 modified = 0; // nanoseconds
+    QByteArray text() const;
     bool operator==(const Stamp &) const = default;
 };
 std::optional<Stamp> stamp(const QString &path);

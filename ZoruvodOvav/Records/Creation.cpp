@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Formats/PathPattern.h"
+#include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Platform/FileCache.h"
 #include "Platform/Json.h"
@@ -96,6 +97,7 @@ Creation Creations::start(const Blueprint &blueprint, const QString &title, cons
     try {
         if (QFileInfo(blueprint.starter()).isDir())
             Files::copy(blueprint.starter(), own);
+        AgentWork::signAll(own);
         save(creation);
     } catch (const Failure &) {
         QDir(own).removeRecursively(); // as on a full disk: the name stays free for the next try

@@ -1,7 +1,8 @@
 #include "Tools/FileVersions.h"
 
+#include "Permissions/HomeGround.h"
+#include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
-#include "Platform/Files.h"
 #include "Platform/Json.h"
 #include "Tools/FileMakers.h"
 #include "Tools/KeptCopy.h"
@@ -14,7 +15,7 @@
 #include <QSet>
 #include <QUrl>
 
-static constexpr qint64 largestKept = 250'000'000;
+static constexpr int mostReplaced = 10; // that one call shows; of the others there are copies all the same
 
 static const QSet<QString> mediaEndings{// pictures
     "png", "apng", "jpg", "jpeg", "jpe", "jfif", "gif", "bmp", "dib", "tif", "tiff", "webp", "avif", "heic", "heif", "jp2", "jxl", "ico",
@@ -59,33 +60,65 @@ bool FileVersions::keeps(const QString &path)
     return FileMakers::isDocument(path) || mediaEndings.contains(QFileInfo(path).suffix().toLower());
 }
 
-std::optional<KeptVersion> FileVersions::found(const QString &label, const QString &input, const QString &folder)
-{
-    const QString named = FileMakers::makesMedia(label) ? input.section(" · ", 0, 0) : FileMakers::writes(label) ? input : "";
-    const QString file = FileTool::place(named.trimmed(), folder);
-    if (!keeps(file))
-        return {};
-    return gate_.run([&] {
-        const Last before = (files_ ? *files_ : readIndex()).value(file);
-        // Before media are replaced of which there is no copy, the user is asked. This one is made unasked, and doesn't count there.
-        const FileVersions place(folder_ + "/found");
-        const std::optional<Last> now = place.look(file, before);
-        return now && now->copy != before.copy ? std::optional(KeptVersion{file, place.folder_ + '/' + now->copy}) : std::nullopt;
-    });
-}
-
-// The file as it is now, copied if it has changed. Nothing when there is none that could be.
-std::optional<FileVersions::Last> FileVersions::look(const QString &path, const Last &before) const
+// How the file is now, with the copy from before. Nothing when there is none that could be copied.
+std::optional<FileVersions::Last> FileVersions::stateOf(const QString &path, const Last &before)
 {
     const QFileInfo info(path);
     const std::optional<Files::Stamp> stamp = Files::stamp(path);
-    if (!stamp || !info.isFile() || info.isSymLink() || stamp->size > largestKept)
+    if (!stamp || !info.isFile() || info.isSymLink() || stamp->size > HomeGround::largestKept)
         return {};
-    const Last now{.copy = before.copy, .modified = stamp->modified / 1e9, .size = stamp->size};
-    if (now == before)
+    return Last{.copy = before.copy, .modified = stamp->modified / 1e9, .size = stamp->size};
+}
+
+// The same, copied if it has changed.
+std::optional<FileVersions::Last> FileVersions::look(const QString &path, const Last &before) const
+{
+    const std::optional<Last> now = stateOf(path, before);
+    if (!now || *now == before)
         return now;
     const std::optional<QString> copy = copied(path);
-    return copy ? std::optional(Last{*copy, now.modified, now.size}) : std::nullopt;
+    return copy ? std::optional(Last{*copy, now->modified, now->size}) : std::nullopt;
+}
+
+QList<KeptVersion> FileVersions::found(const QStringList &paths)
+{
+    return gate_.run([&] {
+        if (!files_)
+            files_ = readIndex();
+        QList<KeptVersion> versions;
+        for (const QString &path : paths)
+            if (const std::optional<Found> found = foundAt(path)) {
+                found_.append(*found);
+                versions.append(found->version);
+            }
+        return versions;
+    });
+}
+
+std::optional<FileVersions::Found> FileVersions::foundAt(const QString &path) const
+{
+    const Last before = files_->value(path);
+    const std::optional<Files::Stamp> stamp = Files::stamp(path);
+    const std::optional<Last> now = stateOf(path, before);
+    if (!now || *now == before || (!keeps(path) && AgentWork::isSigned(path)))
+        return {};
+    // Before media are replaced of which there is no copy, the user is asked. This one is made unasked, and doesn't count there.
+    const FileVersions place(folder_ + "/found");
+    const std::optional<QString> copy = place.copied(path);
+    if (!copy)
+        throw Failure(QString("No copy of “%1” could be kept, so it wasn't written over.").arg(QFileInfo(path).fileName()));
+    return *copy == before.copy ? std::nullopt : std::optional(Found{{path, place.folder_ + '/' + *copy}, *stamp});
+}
+
+QList<KeptVersion> FileVersions::replaced()
+{
+    return gate_.run([&] {
+        QList<KeptVersion> versions;
+        for (const Found &found : found_)
+            if (Files::stamp(found.version.file) != found.stamp)
+                versions.append(found.version);
+        return versions;
+    });
 }
 
 QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder)
@@ -94,22 +127,37 @@ QList<KeptVersion> FileVersions::kept(const QString &label, const QString &input
     if (output.succeeded && FileMakers::makesMedia(label))
         target = output.summary.section(" · ", 0, 0).trimmed();
     else if (output.succeeded && FileMakers::writes(label))
-        target = input.trimmed();
+        target = input;
     if (!target.isEmpty())
         target = FileTool::place(target, folder);
-    return gate_.run([&] { return passed(keeps(target) ? target : ""); });
+
+    QList<KeptVersion> replaced = this->replaced().mid(0, mostReplaced);
+    QStringList targets;
+    for (const KeptVersion &version : replaced)
+        targets.append(version.file);
+    if (keeps(target))
+        targets.append(target);
+    targets.removeDuplicates();
+    return gate_.run([&] {
+        found_.clear();
+        const QList<KeptVersion> versions = passed(targets);
+        replaced.removeIf([&](const KeptVersion &before) { // it was written anew, and holds the same
+            return std::ranges::any_of(versions, [&](const KeptVersion &now) {
+                return now.file == before.file && now.copy.section('/', -1) == before.copy.section('/', -1);
+            });
+        });
+        return replaced + versions;
+    });
 }
 
-QList<KeptVersion> FileVersions::passed(const QString &target)
+QList<KeptVersion> FileVersions::passed(const QStringList &targets)
 {
     if (!files_)
         files_ = readIndex();
     const Index before = *files_;
     QStringList paths = before.keys();
-    if (!target.isEmpty()) {
-        paths.removeOne(target);
-        paths.prepend(target);
-    }
+    paths.removeIf([&](const QString &path) { return targets.contains(path); });
+    paths = targets + paths;
 
     QList<KeptVersion> versions;
     for (const QString &path : paths) {
@@ -117,7 +165,7 @@ QList<KeptVersion> FileVersions::passed(const QString &target)
         if (!now)
             continue;
         files_->insert(path, *now);
-        if (path == target || now->copy != before.value(path).copy)
+        if (targets.contains(path) || now->copy != before.value(path).copy)
             versions.append({path, folder_ + '/' + now->copy});
     }
     if (*files_ != before)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Files.h"
 #include "Platform/Gate.h"
 
 #include <QList>
@@ -20,7 +21,8 @@ struct KeptVersion {
     bool operator==(const KeptVersion &) const = default;
 };
 
-// Keeps a copy of every document, picture, sound and film that a session's tools write, as it stands after the call.
+// Keeps a copy of every document, picture, sound and film that a session's tools write, as it stands after the call, and of whatever they
+// write over that no agent made.
 class FileVersions {
 public:
     explicit FileVersions(QString folder) : folder_(std::move(folder)) { }
@@ -29,11 +31,14 @@ public:
 
     const QString &folder() const { return folder_; }
 
-    // What a call is about to write over, when no copy of it is kept yet: the user, or another program, has written it since.
-    std::optional<KeptVersion> found(const QString &label, const QString &input, const QString &folder);
+    // To be called at the last moment before files are written over. Copies those of which there is no copy yet: the user, or another
+    // program, has written them since. Fails when one can't be copied.
+    QList<KeptVersion> found(const QStringList &paths);
+    // Of what was found during this call, what is no longer so.
+    QList<KeptVersion> replaced();
 
     // Looks at all files that were ever kept, and copies those that changed. `label` and `input` are the call's tool and what its
-    // summary says. Reads and hashes whole files: never on the main thread.
+    // summary says. What the call found and wrote over comes first. Reads and hashes whole files: never on the main thread.
     QList<KeptVersion> kept(const QString &label, const QString &input, const ToolOutput &output, const QString &folder);
 
 private:
@@ -44,14 +49,21 @@ private:
         bool operator==(const Last &) const = default;
     };
     using Index = QMap<QString, Last>; // by the path of the file
+    struct Found {
+        KeptVersion version;
+        Files::Stamp stamp;
+    };
 
     Index readIndex() const;
     void writeIndex() const;
+    static std::optional<Last> stateOf(const QString &path, const Last &before);
     std::optional<Last> look(const QString &path, const Last &before) const;
     std::optional<QString> copied(const QString &path) const;
-    QList<KeptVersion> passed(const QString &target);
+    std::optional<Found> foundAt(const QString &path) const;
+    QList<KeptVersion> passed(const QStringList &targets);
 
     const QString folder_;
     SerialGate gate_; // one pass at a time
     std::optional<Index> files_; // absent until it is first needed
+    QList<Found> found_; // by the call that runs
 };

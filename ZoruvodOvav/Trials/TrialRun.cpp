@@ -1,6 +1,7 @@
 #include "Trials/TrialRun.h"
 
 #include "Permissions/Permissions.h"
+#include "Platform/AgentWork.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -38,6 +39,7 @@ static void prepare(const Trial &trial, const QString &work)
     Files::makeFolder(work);
     if (QFileInfo(trial.folder + "/folder").isDir())
         Files::copy(trial.folder + "/folder", work);
+    AgentWork::signAll(work); // nobody misses these
     const QDir seeds(trial.folder + "/data");
     QDirIterator items(seeds.path(), QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
     while (items.hasNext()) {

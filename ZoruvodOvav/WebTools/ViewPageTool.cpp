@@ -140,8 +140,7 @@ ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) c
         lines.append("The script returned: " + *page.returned);
     lines.append(page.errors.isEmpty() ? "The page logged no errors." : "Errors the page logged:\n- " + page.errors.join("\n- "));
     if (file) {
-        Files::makeFolder(QFileInfo(*file).path());
-        Files::write(*file, page.picture);
+        FileTool::write(page.picture, *file, context);
         lines.append("The picture is saved at " + PathPattern::abbreviated(*file) + '.');
     }
 

@@ -265,10 +265,9 @@ static ToolOutput keep(const Fetched &fetched, const QString &path, const ToolCo
                 ") or its creations': give a path inside one.",
             "Not kept there");
 
-    Files::makeFolder(place);
     // What the user has there stays: nobody was asked about it.
     const QString freeName = Files::freeName(place, name), file = place + '/' + freeName;
-    Files::write(file, picture.data);
+    FileTool::write(picture.data, file, context);
     FileOrigin::note(written(fetched.address), file);
     if (picture.shown.isEmpty())
         picture.shown = drawn(file);

@@ -9,6 +9,7 @@ struct Sandbox {
     QMap<QString, Access> places{}; // with all below them, unless that is named itself
     QMap<QString, QString> links{}; // outside of them, by where they lie: what each leads to
     QStringList named{}; // what the line itself names, and perhaps more
+    QStringList replaced{}; // of that, the files that it may write over
 
     // A shell that runs the line in the folder. The user's login files and variables change nothing of what the line does. Where the
     // system lets nobody make a sandbox, it runs without one.

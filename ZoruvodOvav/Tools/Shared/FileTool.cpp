@@ -1,6 +1,7 @@
 #include "Tools/Shared/FileTool.h"
 
 #include "Knowledge/KnowledgeBundle.h"
+#include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
@@ -95,10 +96,19 @@ void FileTool::leaveBundlesAlone(const QString &path)
             " knowledge bundle. Its documents are changed with write_knowledge and remove_knowledge, not as files.");
 }
 
-void FileTool::write(const QString &text, const QString &path)
+ToolOutput FileTool::alone(const std::function<ToolOutput()> &work)
 {
+    static SerialGate gate;
+    return gate.run(work);
+}
+
+std::optional<KeptVersion> FileTool::write(const QByteArray &contents, const QString &path, const ToolContext &context)
+{
+    const bool isOthers = !AgentWork::isSigned(path);
+    const QList<KeptVersion> found = context.versions ? context.versions->found({path}) : QList<KeptVersion>();
     Files::makeFolder(QFileInfo(path).path());
-    Files::write(path, text.toUtf8());
+    AgentWork::write(path, [&] { Files::write(path, contents); });
+    return isOthers && !found.isEmpty() ? std::optional(found[0]) : std::nullopt;
 }
 
 PermissionRequest FileTool::request(

@@ -2,6 +2,7 @@
 
 #include "Platform/Json.h"
 #include "Tools/ToolContext.h"
+#include "Tools/ToolOutput.h"
 
 // What tools share that work on files.
 namespace FileTool {
@@ -28,8 +29,12 @@ QString existingText(const QString &path); // fails when there is no such file
 // Fails for a path in a knowledge bundle, which has tools of its own for its changes.
 void leaveBundlesAlone(const QString &path);
 
-// Puts a whole new file in the old one's place, and makes the folders that it needs.
-void write(const QString &text, const QString &path);
+// Works on a file from reading to writing while no other call does.
+ToolOutput alone(const std::function<ToolOutput()> &work);
+
+// Puts a whole new file in the old one's place, and makes the folders that it needs. Gives the copy that is kept of the old one when the
+// user, or another program, has written it.
+std::optional<KeptVersion> write(const QByteArray &contents, const QString &path, const ToolContext &context);
 
 // What a tool asks for that works on one path. `tool` is "Read" or "Edit".
 PermissionRequest request(const QString &tool, const QString &path, const QString &question, const std::optional<QString> &preview = {});

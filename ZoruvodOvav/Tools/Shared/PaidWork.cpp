@@ -1,5 +1,6 @@
 #include "Tools/Shared/PaidWork.h"
 
+#include "Platform/AgentWork.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Trouble.h"
@@ -81,13 +82,13 @@ std::shared_ptr<PaidWork> PaidWork::named(const QString &name)
     return names().value(name).lock();
 }
 
-std::shared_ptr<PaidWork> PaidWork::started(const Order &order, int waiting)
+std::shared_ptr<PaidWork> PaidWork::started(const Order &order, int waiting, const std::shared_ptr<FileVersions> &versions)
 {
     const QString workspace = Workspaces::current().folder;
     if (!order.isTaken) // else it has to be fetched, and may be saved later
         Files::makeFolder(QFileInfo(order.file).path());
     reserve(order);
-    const std::shared_ptr<PaidWork> work(new PaidWork(order, waiting));
+    const std::shared_ptr<PaidWork> work(new PaidWork(order, waiting, versions));
     if (!order.name.isEmpty()) {
         const std::lock_guard lock(namesMutex);
         names()[order.name] = work;
@@ -106,7 +107,7 @@ std::shared_ptr<PaidWork> PaidWork::started(const Order &order, int waiting)
 void PaidWork::begin(const Order &order)
 {
     if (!named(order.name))
-        started(order, 0);
+        started(order, 0, {});
 }
 
 // False when it is over: the same call means another one then.
@@ -136,7 +137,7 @@ PaidWork::Result PaidWork::run(const Order &order, const ToolContext &context, S
         throwIfCancelled();
         if (const std::optional<Result> result = joined()) // the same call had its turn before, and was stopped
             return *result;
-        return started(order, 1)->wait(context);
+        return started(order, 1, context.versions)->wait(context);
     };
     try {
         return turns && !order.isTaken ? turns->run(ordered) : ordered();
@@ -284,8 +285,11 @@ void PaidWork::save(const Made &made)
             return troubleWith([&] {
                 const QString file = place(made);
                 Files::makeFolder(QFileInfo(file).path());
-                if (!holds(file, made.data))
-                    Files::write(file, made.data);
+                if (!holds(file, made.data)) {
+                    if (versions_)
+                        versions_->found({file});
+                    AgentWork::write(file, [&] { Files::write(file, made.data); });
+                }
                 if (order_.place)
                     order_.place(file, true);
             });
@@ -302,9 +306,10 @@ QString PaidWork::place(const Made &made)
     const QFileInfo asked(order_.file);
     if (!made.ending.isEmpty() && asked.suffix().toLower() != made.ending) {
         order_.file = asked.path() + '/' + asked.completeBaseName() + '.' + made.ending;
-        order_.mayReplace = false;
+        order_.replaces = {};
     }
-    if (!(order_.mayReplace && waiting_ > 0) && !holds(order_.file, made.data))
+    const bool isReplacing = order_.replaces && waiting_ > 0 && Files::stamp(order_.file) == order_.replaces;
+    if (!isReplacing && !holds(order_.file, made.data))
         order_.file = freeBeside(order_.file);
     if (order_.place)
         order_.place(order_.file, false);

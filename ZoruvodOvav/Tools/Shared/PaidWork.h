@@ -15,7 +15,7 @@ public:
     };
     struct Order {
         QString file{}; // where it will lie
-        bool mayReplace = false; // the file that lies there; what comes late never does
+        std::optional<Files::Stamp> replaces{}; // the file that lies there, if it is still that one; what comes late replaces none
         QString model{}; // whose spending limit holds; empty when there is none
         double cost = 0; // dollars, as expected
         bool isTaken = false; // by the vendor, for an earlier call
@@ -45,9 +45,12 @@ public:
     void setTaken() { note_->remove(); }
 
 private:
-    PaidWork(const Order &order, int waiting) : order_(order), waiting_(waiting) { }
+    PaidWork(const Order &order, int waiting, const std::shared_ptr<FileVersions> &versions) :
+        order_(order), versions_(versions), waiting_(waiting)
+    {
+    }
     static std::shared_ptr<PaidWork> named(const QString &name);
-    static std::shared_ptr<PaidWork> started(const Order &order, int waiting);
+    static std::shared_ptr<PaidWork> started(const Order &order, int waiting, const std::shared_ptr<FileVersions> &versions);
     bool join();
     Result wait(const ToolContext &context);
     void work();
@@ -60,6 +63,7 @@ private:
     std::mutex mutex_; // guards what follows
     std::condition_variable_any changed_;
     Order order_;
+    std::shared_ptr<FileVersions> versions_; // of the session that waits
     int waiting_; // calls
     bool isPausing_ = false; // before the order is sent again
     QString line_;

@@ -1,0 +1,77 @@
+#include "Tools/FileVersions.h"
+#include "Tools/ToolTest.h"
+
+// An agent works in a project whose folder is the user's own, under the rules that come with the program. The user allows other programs.
+class CommandFilesTest : public ToolTest {
+protected:
+    CommandFilesTest()
+    {
+        Workspace workspace;
+        workspace.folder = Files::resolved(kept_.path());
+        context.permissions = Permissions::load({}, true, workspace);
+        context.project.emplace().folder = folder;
+        context.versions = std::make_shared<FileVersions>(kept_.path() + "/versions");
+        for (const char *name : {"one.md", "two.md", "data.csv", "src/main.py"})
+            write(name, "by hand");
+    }
+
+    ToolOutput run(const QString &line) const { return call("run_terminal_command", {{"command", line.toStdString()}}); }
+    // Whether the user is asked before it runs.
+    bool isAsked(const QString &line)
+    {
+        asked.clear();
+        run(line);
+        return !asked.isEmpty();
+    }
+    QByteArray contents(const QString &name) const { return Files::read(path(name)).value_or("none"); }
+
+private:
+    const QTemporaryDir kept_;
+};
+
+TEST_F(CommandFilesTest, AskBeforeTheyDeleteOrMoveWhatAgentsDidntMake)
+{
+    answer = {ApprovalAnswer::No()};
+    for (const QString line : {"rm one.md", "rm -rf src", "mv one.md three.md", "mv one.md two.md", "echo x > own.md && mv own.md two.md"})
+        EXPECT_TRUE(isAsked(line)) << qPrintable(line);
+    EXPECT_EQ(contents("two.md"), "by hand");
+
+    // A file that an agent wrote is the user's from their first change on.
+    EXPECT_FALSE(isAsked("echo a > plan.md; echo b > list.md"));
+    write("list.md", "b, by hand");
+    EXPECT_TRUE(isAsked("rm list.md"));
+    EXPECT_FALSE(isAsked("rm plan.md"));
+}
+
+TEST_F(CommandFilesTest, AskNothingAboutWhatAgentsMade)
+{
+    answer = {ApprovalAnswer::Always{{"Terminal(python3 *)"}}};
+    EXPECT_TRUE(call("write_file", {{"path", "make.py"}, {"content", R"(import os
+os.makedirs('made/deep', exist_ok=True)
+for name in ['made/1', 'made/deep/2', 'table.csv']:
+    open(name, 'w').write('by a program'))"}})
+                    .succeeded);
+    run("python3 make.py");
+    for (const QString line : {"mkdir new && cp -r made new && sed -i s/by/from/ new/made/1", "mv new/made newer", "rm -r new newer",
+             "python3 make.py", "rm table.csv", "mv made/1 three", "rm -r made three make.py"})
+        EXPECT_FALSE(isAsked(line)) << qPrintable(line);
+    EXPECT_EQ(QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), (QStringList{"data.csv", "one.md", "src", "two.md"}));
+}
+
+TEST_F(CommandFilesTest, KeepWhatTheyWriteOverUnasked)
+{
+    for (const QString line : {"echo x > one.md", "cp one.md two.md", "sed -i s/hand/machine/ data.csv", "echo x | tee src/main.py"}) {
+        EXPECT_FALSE(isAsked(line)) << qPrintable(line);
+        const QList<KeptVersion> kept = context.versions->kept("Terminal", line, {}, folder);
+        ASSERT_EQ(kept.size(), 2) << qPrintable(line); // as it was, and as it is now
+        EXPECT_EQ(Files::read(kept[0].copy), "by hand");
+        EXPECT_EQ(Files::read(kept[1].copy), Files::read(kept[0].file));
+    }
+    write("one.md", "by hand again");
+    EXPECT_TRUE(run("echo y > one.md").text.contains("most likely the user's work. As it was before, it's kept: "));
+    EXPECT_FALSE(run("cat one.md").text.contains("kept"));
+
+    context.versions.reset(); // where nothing is kept, it is asked about
+    write("one.md", "by hand");
+    EXPECT_TRUE(isAsked("echo x > one.md"));
+}
