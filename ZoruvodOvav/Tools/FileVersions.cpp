@@ -2,6 +2,7 @@
 
 #include "Permissions/HomeGround.h"
 #include "Platform/AgentWork.h"
+#include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Tools/FileMakers.h"
@@ -11,9 +12,10 @@
 
 #include <QCryptographicHash>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QSet>
 #include <QUrl>
+#include <cstdio>
+#include <fcntl.h>
 
 static constexpr int mostReplaced = 10; // that one call shows; of the others there are copies all the same
 
@@ -91,6 +93,10 @@ QList<KeptVersion> FileVersions::found(const QStringList &paths)
                 found_.append(*found);
                 versions.append(found->version);
             }
+        // So that a power cut doesn't take them either. With many it would be felt.
+        if (versions.size() <= mostReplaced)
+            for (const KeptVersion &version : versions)
+                ::fsync(Descriptor(::open(QFile::encodeName(version.copy).constData(), O_RDONLY | O_CLOEXEC)).number);
         return versions;
     });
 }
@@ -208,19 +214,22 @@ std::optional<QString> FileVersions::copied(const QString &path) const
     const std::optional<QByteArray> digest = digestOf(path);
     if (!digest)
         return {};
-    const QString name = copyOf(path, *digest);
-    if (QFileInfo::exists(folder_ + '/' + name))
+    const QString name = copyOf(path, *digest), place = folder_ + '/' + name;
+    if (QFileInfo::exists(place) && QFileInfo(place).size() == QFileInfo(path).size())
         return name;
     try {
         Files::makeFolder(folder_);
     } catch (const Failure &) {
         return {};
     }
-    QSaveFile copy(folder_ + '/' + name);
+    QFile copy(place + ".part");
     // The file may have been written to in between.
-    if (!copy.open(QIODevice::WriteOnly) || digestOf(path, &copy) != digest || !copy.flush() || !copy.commit())
-        return {};
-    return name;
+    const bool isWhole = copy.open(QIODevice::WriteOnly) && digestOf(path, &copy) == digest && copy.flush();
+    copy.close();
+    if (isWhole && std::rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(place).constData()) == 0)
+        return name;
+    copy.remove();
+    return {};
 }
 
 FileVersions::Index FileVersions::readIndex() const
