@@ -37,6 +37,19 @@ TEST(ListedModels, OffersWhatMakesSense)
     EXPECT_EQ(ListedModels::context({.contextWindow = 200000}), "200K");
 }
 
+// A model that nothing here works with would leave the user without an AI, once it is the default.
+TEST(ListedModels, KnowsWhatWorksHere)
+{
+    const auto isUsable = [](const char *provider, const char *id, ModelCategory category) {
+        return ListedModels::isUsable({.provider = provider, .id = id, .category = category});
+    };
+    EXPECT_TRUE(isUsable("anthropic", "claude-new", ModelCategory::Text));
+    EXPECT_FALSE(isUsable("xai", "grok-4.5", ModelCategory::Text));
+    EXPECT_TRUE(isUsable("xai", "grok-imagine-video-1.5", ModelCategory::Video));
+    EXPECT_TRUE(isUsable("google", "gemini-3.1-flash-image", ModelCategory::Image));
+    EXPECT_FALSE(isUsable("google", "imagen-4-ultra", ModelCategory::Image));
+}
+
 TEST(ModelFlow, SaysWhatAModelTakesAndGives)
 {
     EXPECT_EQ(

@@ -55,7 +55,7 @@ TEST_F(BlueprintRecords, SayWhatIsWrongWithAStage)
 TEST_F(BlueprintRecords, GuideACreationThroughItsStages)
 {
     write("deck/starter/kit/base.css", "body {}");
-    const Blueprint deck{.name = "deck", .folder = folder.filePath("deck"), .stages = {{.name = "draft"}, {.name = "review"}}};
+    const Blueprint deck{.name = "deck", .folder = folder.filePath("deck"), .stages = {{.name = "draft"}, {.name = "Review"}}};
     const QString made = folder.filePath("made");
     EXPECT_EQ(Creations::start(deck, " Quarterly Report\n", made).handle, "quarterly-report");
     EXPECT_EQ(Creations::start(deck, "2024", made).handle, "deck");
@@ -66,15 +66,15 @@ TEST_F(BlueprintRecords, GuideACreationThroughItsStages)
 
     EXPECT_EQ(report.status({}), "its blueprint (deck) is missing");
     report.finished["draft"] = report.created;
-    EXPECT_EQ(report.status(deck), "stage 2 of 2, review");
-    report.finished["review"] = report.created;
-    report.opinions["review"] = {"Fine"};
+    EXPECT_EQ(report.status(deck), "stage 2 of 2, Review");
+    report.finished["Review"] = report.created;
+    report.opinions["Review"] = {"Fine"};
     EXPECT_EQ(report.status(deck), "finished");
     Creations::save(report);
-    report = Creations::reopen("Review", report, deck);
+    report = Creations::reopen("review", report, deck);
     EXPECT_EQ(report.finished.keys(), QStringList{"draft"});
     EXPECT_TRUE(report.opinions.isEmpty());
     EXPECT_EQ(Creations::read(report.folder), report);
     EXPECT_EQ(failure([&] { Creations::reopen("Outline", report, deck); }),
-        "The deck blueprint has no stage called Outline. Its stages: draft, review.");
+        "The deck blueprint has no stage called Outline. Its stages: draft, Review.");
 }

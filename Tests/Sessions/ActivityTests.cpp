@@ -36,8 +36,8 @@ TEST_F(Activities, AreGatheredFromAllThatSomebodyDid)
     EXPECT_EQ(told(Activity::ofTeam(team, {}, 2)), (QStringList{"Read third main", "Read second c1"}));
 
     const Project sea{.handle = "sea", .file = place.folder + "/projects/sea/PROJECT.md"};
-    ChatRecord{place.folder + "/projects/sea/chat/seats/ada/record"}.add({step("dive", 4)});
+    ChatRecord{place.folder + "/projects/sea/chat/seats/ada/record"}.add({step("look", 4), step("dive", 4)});
     const QList<ToolStep> dives = within([&] { return Activity::ofProject(sea, {}, 9, SessionStore()); });
-    ASSERT_EQ(dives.size(), 1);
-    EXPECT_EQ(dives[0].summary, "dive");
+    ASSERT_EQ(dives.size(), 2);
+    EXPECT_EQ(dives[0].summary, "dive"); // the latest of one second
 }

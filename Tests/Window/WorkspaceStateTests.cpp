@@ -46,6 +46,21 @@ TEST_F(MainWindow, StaysInItsPlaceWhenAnotherWorkspaceIsEntered)
     state.workspaces()->makeCurrent(first);
 }
 
+TEST_F(MainWindow, ShowsTheListThatIsAskedForWhoeverIsChosen)
+{
+    const Workspace bakery = Workspaces::create("Bakery", "bakery", "", "", DataFolder::path()), first = state.workspaces()->current();
+    Workspaces::within(bakery, [] { Teams::create({.name = "Cooks", .handle = "cooks"}, Teams::folder()); });
+    state.workspaces()->makeCurrent(bakery);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return state.personnel()->teams()->team("cooks").has_value(); }));
+    state.personnel()->set(PersonnelChoice{Who::Team, "cooks"});
+    state.set_isLeftHidden(true);
+    navigation.list("agents");
+    EXPECT_EQ(state.area(), SidebarArea::Personnel);
+    EXPECT_EQ(state.personnel()->page(), Personnel::Agents);
+    EXPECT_FALSE(state.isLeftHidden());
+    state.workspaces()->makeCurrent(first);
+}
+
 TEST_F(MainWindow, LetsChatsGoOnInTheWorkspacesThatItLeaves)
 {
     int runs = 0;

@@ -30,6 +30,7 @@ SidebarRecordRow {
             })
         }
         onClicked: row.clicked()
+        onDoubleClicked: {} // counts as one click here, too
         drag.onActiveChanged: row.Drag.active = drag.active // until the drop
     }
     // What hangs at the pointer.

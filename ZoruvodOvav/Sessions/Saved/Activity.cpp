@@ -11,6 +11,7 @@
 static QList<ToolStep> latest(QList<ToolStep> steps, const Activity::ToolNames &tools, qsizetype limit)
 {
     steps.removeIf([&](const ToolStep &step) { return !step.succeeded || (tools && !tools->contains(step.name)); });
+    std::ranges::reverse(steps); // those of the same second, too, begin with the latest
     std::ranges::stable_sort(steps, std::greater(), &ToolStep::at);
     return steps.first(std::min(limit, steps.size()));
 }
