@@ -15,6 +15,10 @@ int main(int count, char **words)
     QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
     OffscreenPage::prepareEngine();
     QApplication application(count, words);
-    benchmark::Initialize(&count, words);
+    char brief[] = "--benchmark_min_time=0.2"; // unless another one is asked for
+    std::vector<char *> options(words, words + count);
+    options.insert(options.begin() + 1, brief);
+    int all = int(options.size());
+    benchmark::Initialize(&all, options.data());
     Pair::run();
 }

@@ -89,8 +89,8 @@ static void idle(benchmark::State &state)
     QTest::qWait(10000); // until nothing moves any more
     for (auto _ : state) {
         const double before = program.processorSeconds();
-        QTest::qWait(20000);
-        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 100 / 20;
+        QTest::qWait(10000);
+        state.counters["percentOfACore"] = (program.processorSeconds() - before) * 100 / 10;
     }
 }
 BENCHMARK(idle)->Iterations(1)->Unit(benchmark::kMillisecond);
