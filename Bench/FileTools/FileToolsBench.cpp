@@ -138,7 +138,6 @@ static void changeTextsKeepingThem(benchmark::State &state)
     });
 }
 
-// At most 1.2 times as long is wanted with the copies.
 static void changeTextsWithoutCopies(benchmark::State &state)
 {
     changeTexts(state, [](const QString &input, ToolContext context) {
@@ -153,6 +152,8 @@ static void changeTextsWithoutCopies(benchmark::State &state)
 
 BENCHMARK(changeTextsKeepingThem)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTextsWithoutCopies)->Unit(benchmark::kMillisecond)->UseRealTime();
+static const Pair keeping(
+    "A command that changes 2,000 texts, to one of which no copies are kept", "changeTextsKeepingThem", "changeTextsWithoutCopies", 1.2);
 BENCHMARK(findFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(findFilesWithFind)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchText)->Unit(benchmark::kMillisecond)->UseRealTime();
