@@ -103,6 +103,10 @@ TEST_F(MainWindow, LetsChatsGoOnInTheWorkspacesThatItLeaves)
     enter(north);
     EXPECT_FALSE(state.personnel()->chosen());
     ASSERT_TRUE(QTest::qWaitFor([&] { return state.inbox()->items()->rowCount() == 1; }));
+    state.pages()->turn(ToolbarPanel::Inbox, "Archive");
+    state.set_panel(ToolbarPanel::Inbox);
+    EXPECT_EQ(state.pages()->page(ToolbarPanel::Inbox), "Awaiting"); // what its number is about
+    state.set_panel(ToolbarPanel::None);
     const InboxItem item = state.inbox()->items()->rows().first();
     Summons::shared().ask(InboxWaiting::place(item));
     navigation.answerSummons();
