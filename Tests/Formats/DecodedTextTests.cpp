@@ -1,5 +1,6 @@
 #include "Formats/DecodedText.h"
 
+#include <QStringEncoder>
 #include <gtest/gtest.h>
 
 TEST(DecodedText, ReadsWhatOtherProgramsWrite)
@@ -12,4 +13,8 @@ TEST(DecodedText, ReadsWhatOtherProgramsWrite)
     EXPECT_EQ(decodedText("\xEF\xBB\xBF" + utf8), text);
     EXPECT_EQ(decodedText(utf16), text);
     EXPECT_EQ(decodedText(utf8.first(3)), "Gr"); // cut within a letter
+    EXPECT_EQ(decodedText(utf8 + '\xff'), text + QChar(QChar::ReplacementCharacter));
+    EXPECT_EQ(decodedText("\x93"
+                          "10 \x80\x94"),
+        "“10 €”");
 }

@@ -1,11 +1,7 @@
 #pragma once
 
-#include <QStringDecoder>
+#include <QString>
 
-// A text that any program may have written, or the beginning of one: as its byte order mark says, else as UTF-8, else as Latin-1.
-inline QString decodedText(const QByteArray &bytes)
-{
-    QStringDecoder decoder(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
-    const QString text = decoder(bytes);
-    return decoder.hasError() ? QString::fromLatin1(bytes) : text;
-}
+// A text that any program may have written, or the beginning of one: as its byte order mark says, else in the encoding that is named for
+// it, else as UTF-8, or where hardly anything is that, as old Windows programs write.
+QString decodedText(const QByteArray &bytes, const QByteArray &encoding = {});

@@ -1,5 +1,6 @@
 #include "Web/PageRenderer.h"
 
+#include "Formats/Documents/HTMLText.h"
 #include "Web/WebAddress.h"
 
 #include <QRegularExpression>
@@ -28,6 +29,7 @@ PageRenderer::Page PageRenderer::load(const QUrl &url, std::chrono::milliseconds
     if (!webView.load(url, timeout))
         throw PageRendererError::timedOut;
     sleepFor(settle);
-    return {.title = webView.evaluate("document.title").toString(),
-        .text = webView.evaluate("document.body ? document.body.innerText : ''").toString()};
+    const QString html = webView.evaluate("document.documentElement.outerHTML").toString();
+    const QUrl address(webView.evaluate("location.href").toString());
+    return {.title = webView.evaluate("document.title").toString(), .text = HTMLText::extract(html, address).text};
 }
