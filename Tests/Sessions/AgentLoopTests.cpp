@@ -30,6 +30,7 @@ public:
     QList<Json> history() const override { return {}; }
     qsizetype historyCount() const override { return 0; }
     void rewind(qsizetype) override { }
+    QByteArray newestWith(const QByteArray &) const override { return {}; }
     QList<TranscriptEntry> transcript() const override { return {}; }
     qsizetype transcriptCount() const override { return 0; }
     void replaceHistory(qsizetype, const QString &, const QString &) override { }

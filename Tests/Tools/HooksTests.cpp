@@ -1,6 +1,8 @@
 #include "Tools/Hooks.h"
 
+#include "Assembly/AllTools.h"
 #include "Platform/Files.h"
+#include "Tools/PlayedConversations.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -37,6 +39,18 @@ TEST_F(HooksFile, IsReadEntryByEntry)
     EXPECT_EQ(catalog.problems[2], "Hook 4: needs exactly one action: \"run\", \"skill\", or \"wake\" (with \"message\").");
 }
 
+TEST_F(HooksFile, GuardNothingThatNoToolIsNamed)
+{
+    Tools::handOver(allTools());
+    const std::pair<const char *, const char *> tools[] = {{"Terminal", "Terminal"}, {"Terminal(rm *)", "Terminal(rm *)"},
+        {"Terminal(rm:*)", "Terminal(rm *)"}, {"Server(a)", "Server(a)"}, {"Write", "Write"}, {"Bash(rm *)", ""}, {"terminal", ""},
+        {"Terminal(rm *", ""}, {"", ""}};
+    for (const auto &[written, meant] : tools) {
+        const HookCatalog catalog = load(QByteArray(R"({"hooks": [{"on": "tool.before", "run": "exit 2", "tool": ")") + written + "\"}]}");
+        EXPECT_EQ(catalog.problems.isEmpty() ? catalog.hooks[0].tool.value_or("") : "", meant) << written;
+    }
+}
+
 TEST_F(HooksFile, KeepsWhatItDoesNotKnow)
 {
     load(R"({"mine": 1, "hooks": [{"on": "prompt", "run": "a", "note": "x"}, {"on": "prompt", "run": "b"}]})");
@@ -57,21 +71,6 @@ TEST(Hooks, MatchToolsByLabelOrRule)
     for (const QString tool : {"Wri", "Edit(/v/*)", "Write(a.txt"})
         EXPECT_FALSE(Hooks::matches(tool, call)) << qPrintable(tool);
 }
-
-class PlayedConversations : public AgentConversations {
-public:
-    QStringList chain() const override { return {}; }
-    QList<Agent> askable() const override { return {}; }
-    QString ask(const QString &name, const QString &question, const QString &, const ToolContext &) override
-    {
-        return name + ": " + question;
-    }
-    Thread thread(const Agent &, const QString &, const QString &, const std::optional<QString> &, const ToolContext &) override
-    {
-        return {};
-    }
-    QString work(const ProjectTask &, const Agent &, const QString &, const ToolContext &) override { return {}; }
-};
 
 TEST(Hooks, ReportWhatCameOfThem)
 {

@@ -35,13 +35,12 @@ ToolOutput SkillTool::run(const QString &input, const ToolContext &context) cons
         return ToolOutput::refused("There's no skill named " + name + ". The skills are: " + names.join(", ") + '.', "No such skill");
     }
     const QStringList loaded = skills.loaded();
-    if (loaded.contains(name))
-        return {.text = "The " + name + " skill is already loaded, earlier in this conversation.", .summary = "Already loaded"};
-    if (skill->userOnly)
+    if (skill->userOnly && !loaded.contains(name))
         return ToolOutput::refused(
             "Only the user can run the " + name + " skill, by typing /" + name + ". Suggest it if it would help.", "Only the user runs it");
 
-    skills.load(name);
+    if (!skills.load(name))
+        return {.text = "The " + name + " skill is already loaded, earlier in this conversation.", .summary = "Already loaded"};
     Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "model"}}, context);
     try {
         return {.text = Skills::content(*skill),

@@ -38,6 +38,14 @@ void KeptConversation::rewind(qsizetype count)
     messages_.resize(std::clamp<qsizetype>(count, 0, messages_.size()));
 }
 
+QByteArray KeptConversation::newestWith(const QByteArray &piece) const
+{
+    const QList<Message> history = messages();
+    const auto found =
+        std::find_if(history.crbegin(), history.crend(), [&](const Message &message) { return message.json.contains(piece); });
+    return found == history.crend() ? QByteArray() : found->json;
+}
+
 Json KeptConversation::readBack(const Message &message)
 {
     return Json::parse(message.json.begin(), message.json.end());

@@ -15,6 +15,7 @@ public:
     QList<Json> history() const override;
     qsizetype historyCount() const override;
     void rewind(qsizetype count) override;
+    QByteArray newestWith(const QByteArray &piece) const override;
     QList<TranscriptEntry> transcript() const override;
     qsizetype transcriptCount() const override;
 

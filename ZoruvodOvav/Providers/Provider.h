@@ -102,6 +102,8 @@ public:
     virtual QList<Json> history() const = 0;
     virtual qsizetype historyCount() const = 0;
     virtual void rewind(qsizetype count) = 0;
+    // The JSON text of the newest message that has this piece in it; empty when none has.
+    virtual QByteArray newestWith(const QByteArray &piece) const = 0;
 
     // The user's messages and the model's texts, in the order of the history.
     virtual QList<TranscriptEntry> transcript() const = 0;

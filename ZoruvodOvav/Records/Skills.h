@@ -31,5 +31,5 @@ QStringList resources(const Skill &skill);
 
 // What a session is given when it loads the skill. Fails when its file can't be read any more.
 QString content(const Skill &skill);
-
+QString whereabouts(const Skill &skill); // the part of it that stays, whatever the file says
 }

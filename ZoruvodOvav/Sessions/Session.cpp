@@ -307,9 +307,7 @@ void Session::takeUpNewer(bool isTurn)
     if (isInTurn_ != isTurn)
         return; // a turn has begun meanwhile, and took up the file itself
     state_ = state;
-    context_.skills->keepLoaded(0);
-    for (const QString &skill : saved.skills)
-        context_.skills->load(skill);
+    context_.skills->setLoaded(saved.skills);
     conversations_->takeUp(saved.asked);
     context_.outsideContent->mark(saved.readOutsideContent, saved.readPrivateContent);
     context_.sessionRules->add(saved.allowed);

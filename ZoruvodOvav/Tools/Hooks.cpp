@@ -3,6 +3,7 @@
 #include "Permissions/RulePattern.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Shell.h"
+#include "Tools/Tools.h"
 
 #include <QRegularExpression>
 
@@ -112,6 +113,19 @@ static std::optional<QString> lowerText(const Json &entry, const char *name)
     return text ? std::optional(text->toLower()) : std::nullopt;
 }
 
+// A hook that names no tool would never fire, and what it guards would be open.
+static QString toolIn(const QString &written)
+{
+    static const QRegularExpression form(QRegularExpression::anchoredPattern("([^()]*)(\\((.*)\\))?"));
+    static const QStringList others{"Program", "Server"}; // that permission is asked for, beside the tools' own names
+    const QRegularExpressionMatch match = form.match(written);
+    const QString name = match.captured(1), argument = match.captured(3);
+    if (!others.contains(name) && std::ranges::none_of(Tools::all(), [&](const auto &tool) { return tool->label() == name; }))
+        throw Failure("\"tool\" needs a tool's name as its steps show it, alone or with what it covers in brackets: Terminal(rm *). “" +
+            written + "” names none.");
+    return name == "Terminal" && argument.endsWith(":*") ? "Terminal(" + argument.chopped(2) + " *)" : written; // as in skills
+}
+
 Hook Hooks::read(const Json &entry)
 {
     const std::optional<Kind> kind = valueNamed<Kind>(JsonObject::text(entry, "on").value_or(""));
@@ -124,9 +138,11 @@ Hook Hooks::read(const Json &entry)
     const std::optional<QString> agent = JsonObject::text(entry, "agent");
     if (agent && agent != "plain" && !(agent->startsWith('@') && Agents::isValid(agent->mid(1))))
         throw Failure("\"agent\" needs a handle (@ada), or plain for plain sessions.");
-    const std::optional<QString> tool = JsonObject::text(entry, "tool");
+    std::optional<QString> tool = JsonObject::text(entry, "tool");
     if (tool && !isOfTool(*kind))
         throw Failure("\"tool\" is only for tool.before, approval and tool.after.");
+    if (tool)
+        tool = toolIn(*tool);
 
     QList<decltype(Hook::action)> actions;
     if (const auto command = JsonObject::text(entry, "run"))
@@ -280,7 +296,7 @@ static void change(qint64 number, const QString &file, const std::function<void(
         throw Failure("There's no hooks file to change, or it isn't valid.");
     Json &hooks = object->at("hooks");
     if (number < 1 || number > qint64(hooks.size()))
-        throw Failure("There's no hook " + QString::number(number) + "; /hooks lists them.");
+        throw Failure("There's no hook " + QString::number(number) + ".");
     edit(hooks, hooks.begin() + (number - 1));
     Files::write(file, JsonText::pretty(*object));
 }
