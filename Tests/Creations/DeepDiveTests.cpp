@@ -117,8 +117,7 @@ TEST_F(Dives, LeaveWhatOthersKnewAsItWas)
     const QStringList faults{"The asset new.png was taken from a source (https://a.test), and this dive's assets are to be made for it "
                              "(“assets”: “own”). Make an "
                              "example of your own in its place, or ask the user to allow pictures from sources.",
-        "gone was in the bundle before this dive and is gone. A deep dive adds to a bundle: the user can bring it back (/knowledge undo "
-        "notes).",
+        "gone was in the bundle before this dive and is gone. A deep dive adds to a bundle: put it back.",
         "old was in the bundle before this dive and has been changed, which the plan the user approved doesn't say. Go back to the plan "
         "(open_creation with reopen: \"plan\"), add it as a revision, and have it approved."};
     EXPECT_EQ(dived(), faults);

@@ -1,3 +1,4 @@
+#include "Formats/Archive.h"
 #include "Knowledge/Bundles.h"
 #include "Knowledge/KnowledgeAccess.h"
 #include "Knowledge/KnowledgeAsset.h"
@@ -51,7 +52,7 @@ TEST_F(KnowledgeChanges, KeepADocumentWithItsSettingsIndexLogAndHistory)
     document = *Knowledge::document("policies/refunds", notes);
     EXPECT_EQ(document.title + ": " + document.sources.join(' '), "Money back: x.org y.org");
     EXPECT_EQ(document.tags, QStringList("a, b"));
-    EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model"), "Money back");
+    EXPECT_EQ(Knowledge::remove("policies/refunds", notes, "ada/model").title, "Money back");
     EXPECT_FALSE(QFileInfo::exists(notes.folder + "/policies"));
     EXPECT_EQ(Knowledge::undoLast(notes, "human:Bo"), "Delete policies/refunds");
     EXPECT_TRUE(Knowledge::document("policies/refunds", notes));
@@ -77,8 +78,7 @@ TEST_F(KnowledgeChanges, RefuseWhatABundleDoesNotHold)
     EXPECT_EQ(edited("a"), "That text is in a 2 times: give more of it, so it's clear which is meant.");
     EXPECT_EQ(edited(""), "That text isn't in a: read it again, and give the text exactly as it is.");
     Knowledge::setLocked(true, notes, "human:Bo");
-    EXPECT_EQ(
-        edited("A"), "The Notes bundle is locked: nothing in it can be changed. Only the user can unlock it (/knowledge unlock notes).");
+    EXPECT_EQ(edited("A"), "The Notes bundle is locked: nothing in it can be changed. Only the user can unlock it.");
     Knowledge::undoLast(notes, "human:Bo");
     EXPECT_EQ(edited("A"), "");
     Knowledge::share(notes, "@ada");
@@ -119,8 +119,8 @@ TEST_F(KnowledgeChanges, LeaveAnIndexInTheOrderOfItsReaders)
         "* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n";
     put("index.md", "---\nx: 1\n---\n" + own);
     Knowledge::refreshIndexes(notes);
-    const QString wanted = "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\nRead this first.\n\n- [B \\] b](b%20c.md) and more\n"
-                           "* [Prices [2026]](a.md)\n* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n"
+    const QString wanted = "---\nx: 1\nokf_version: \"0.2\"\n---\n\n# Notes\n\nRead this first.\n\n- [Old](./b%20c.md) and more\n"
+                           "* [Twice](a.md)\n* [Twice](a.md)\n* Gone\n* [Deep](more/deep.md)\n* [Part](a.md#part)\n* [Chart](chart.png)\n"
                            "* [Web](https://x.org/a.md)\n\n## More\n\nWords.\n\n* [more](more/) - 1 document\n";
     EXPECT_EQ(text("index.md"), wanted);
     Knowledge::refreshIndexes(notes);
@@ -199,13 +199,26 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
         "---\nokf_version: \"0.2\"\n---\n\n# Garden\n\nBy hand.\n\n* [Roses](roses.md)\n* [Help](../help.md)\n* [Broken](broken.md)\n");
 
     QFile::link(folder.filePath("secret.md"), garden.folder + "/link.md");
+    Files::makeFolder(garden.folder + "/clone/.git");
+    Files::write(garden.folder + "/clone/.git/config", "url = https://ann:secret@x.org");
     const QString file = Knowledge::pack(garden, folder.filePath("out"));
     EXPECT_EQ(file, folder.filePath("out/garden.okf.zip"));
     const KnowledgeBundle again = Knowledge::bringIn(file, {}, "human:Bo").bundle;
     EXPECT_EQ(again.key(), "garden-2");
     EXPECT_EQ(Files::textIfReadable(again.folder + "/.hidden/x.txt"), "kept");
+    EXPECT_TRUE(Archive::files(
+        file, [](const QString &name) { return name.contains(".git"); }, 1000)
+                    .isEmpty());
     EXPECT_EQ(Knowledge::documents(again), Knowledge::documents(garden));
     EXPECT_EQ(Knowledge::history(again, 5).size(), 2);
+
+    // What the program left when it ended in the middle doesn't keep the name.
+    write("knowledge/pyenv/.empty", "");
+    QFile::remove(folder.filePath("knowledge/pyenv/.empty"));
+    write("knowledge/.making-pyenv/a.md", "x");
+    write(".pyenv/a.md", "x");
+    EXPECT_EQ(Knowledge::bringIn(folder.filePath(".pyenv"), {}, "human:Bo").bundle.key(), "pyenv");
+    EXPECT_EQ(QDir(folder.filePath("knowledge")).entryList({".making*"}, QDir::Dirs | QDir::Hidden), QStringList());
 
     write("pictures/index.md", "# Nothing");
     EXPECT_EQ(failure([&] { Knowledge::bringIn(folder.filePath("pictures"), {}, "human:Bo"); }),
@@ -213,7 +226,7 @@ TEST_F(KnowledgeChanges, BringInACopyOfABundleAndNothingElse)
     write("odd/roses.md", "Red.");
     write("odd/index.md/a.txt", "A folder where the index belongs");
     EXPECT_NE(failure([&] { Knowledge::bringIn(folder.filePath("odd"), {}, "human:Bo"); }), "");
-    EXPECT_EQ(Knowledge::discover().size(), 3);
+    EXPECT_EQ(Knowledge::discover().size(), 4);
 }
 
 // Macs write the names of files so, and people the links to them otherwise.
@@ -236,19 +249,55 @@ TEST_F(KnowledgeChanges, FindFilesWhoseNamesHaveAccentsInAnotherForm)
 TEST_F(KnowledgeChanges, KeepTheWordsThatPeopleWroteIntoAnIndex)
 {
     put("a.md", "---\ntitle: A\ndescription: Old\n---\nx");
-    put("b.md", "---\ntitle: B\n---\nx");
+    put("rules.md", "---\ntitle: House rules\ndescription: |\n  For:\n  # all\n---\nx");
     put("guides/c.md", "x");
     put("n-api.md", "x");
-    const QByteArray own = "# Notes\n\n* [A](a.md) - Old\n* [Addons in C](n-api.md)\n* [Read this](b.md) first, and then\n  the rest.\n* "
-                           "[Guides](guides) and [more](guides/)\n"
-                           "* [Lost](lost.md) in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n";
-    put("index.md", own);
-    Knowledge::write({.type = "Note", .title = "A", .description = "New", .body = "x"}, "a", notes, "ada/model");
-    EXPECT_EQ(text("index.md"),
-        "---\nokf_version: \"0.2\"\n---\n\n# Notes\n\n* [A](a.md) - New\n* [Addons in C](n-api.md)\n* [B](b.md) first, and then\n  the "
-        "rest.\n* [Guides](guides) and "
-        "[more](guides/)\n* Lost in the move\n* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n\n* [guides](guides/) - 1 "
-        "document\n");
+    put("guides/index.md", "---\ntags: [mine]\n---\n# Guides\n\n* [See](c.md)\n");
+    const QByteArray own = "* [Addons in C](n-api.md)\n- [x] [Write the rules](rules.md) until Friday\n"
+                           "- [ ] [Rules] need a look: ask before you change [them](rules.md), she knows why\n"
+                           "* [Old] plan is in [the old plan](gone.md)\n* [Guides](guides) and [more](guides/)\n"
+                           "* [Chart](chart.svg)\n\n```\n* [Code](nowhere.md)\n```\n\nLast words.\n";
+    put("index.md", "---\naliases: [Start]\n---\n# Ours\n\n* [A](a.md) - Old\n* [Lost](lost.md) in the move\n" + own);
+    const auto write = [&](const QString &name, const QString &title, const QString &description) {
+        Knowledge::write({.type = "Note", .title = title, .description = description, .body = "x"}, name, notes, "ada/model");
+    };
+    for (int change = 0; change < 10; ++change) {
+        write("a", "A" + QString::number(change), "New");
+        if (change % 2 == 0)
+            write("b", "B", "Shortly");
+        else
+            Knowledge::remove("b", notes, "ada/model");
+    }
+    const QString top = "---\naliases: [Start]\nokf_version: \"0.2\"\n---\n\n# Ours\n\n",
+                  rest = "* Lost in the move\n" + own + "\n* [guides](guides/) - 1 document\n";
+    EXPECT_EQ(text("index.md"), top + "* [A9](a.md) - New\n" + rest);
+    EXPECT_EQ(text("guides/index.md"), "---\ntags: [mine]\n---\n\n# Guides\n\n* [See](c.md)\n");
+
+    // What they change in a document, the index takes over.
+    put("a.md", "---\ntitle: By hand\ndescription: Newer\n---\nx");
+    write("b", "B", "");
+    EXPECT_EQ(text("index.md"), top + "* [By hand](a.md) - Newer\n" + rest + "* [B](b.md)\n");
+    QFile::remove(notes.folder + "/b.md");
+    write("a", "A", "");
+    EXPECT_EQ(text("index.md"), top + "* [A](a.md)\n" + rest);
+}
+
+TEST_F(KnowledgeChanges, KeepWhatStandsAtTheHeadOfADocument)
+{
+    const std::pair<QByteArray, QString> documents[] = {
+        {"---\nAsk Ada first.\n---\nAs agreed", "---\nAsk Ada first.\n---\nAs decided"},
+        {"---\n# by hand: leave the id\nid: 7\ntype: Note\n---\nAs agreed", "As decided"},
+        {"---\ntype: Note\ntags: [a]\n---\nGr\xfc\xdf"
+         "e, 10 \x80. As agreed",
+            "Grüße, 10 €. As decided"},
+    };
+    for (const auto &[written, body] : documents) {
+        put("a.md", written);
+        Knowledge::edit("a", "agreed", "decided", notes, "ada/model");
+        EXPECT_EQ(Knowledge::document("a", notes)->body, body);
+        EXPECT_EQ(text("a.md").contains("# by hand: leave the id\nid: 7\n"), written.contains("by hand"));
+        EXPECT_EQ(Knowledge::document("a", notes)->tags.size(), written.contains("tags"));
+    }
 }
 
 TEST_F(KnowledgeChanges, GiveANewBundleToNobodyWhoCouldReadAnEarlierOneOfItsName)

@@ -22,6 +22,9 @@ TEST_F(KnowledgeSearch, FindsTheBestAnswerFirst)
     EXPECT_EQ(found("bike"), QStringList("bicycles: How to mend a bicycle. (bicycle, bicycles)"));
     EXPECT_EQ(found("?!"), (QStringList{"bicycles", "refunds", "shipping"}));
     EXPECT_EQ(found("zebra"), QStringList());
+    put("crypto.md", "Call `crypto.randomUUID()`, new in 18.12.1. Its settings stand in config.yaml; see wiki.example.org.");
+    for (const char *name : {"randomUUID", "crypto.randomUUID", "yaml", "example.org", "18.12.1"})
+        EXPECT_EQ(found(name).value(0).section(':', 0, 0), "crypto") << name;
 
     EXPECT_EQ(Knowledge::searchAssets("the prices of it", {notes}, 5).size(), 1);
     EXPECT_EQ(Knowledge::searchAssets("of it", {notes}, 5).size(), 0);

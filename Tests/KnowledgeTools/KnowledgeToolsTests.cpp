@@ -1,6 +1,7 @@
 #include "Formats/Archive.h"
 #include "Knowledge/KnowledgeAccess.h"
 #include "Records/Workspace.h"
+#include "Tools/PlayedConversations.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 
@@ -61,12 +62,21 @@ TEST_F(KnowledgeTools, KeepWhatOneAgentLearnsForThoseWhoMayRead)
     const ToolOutput shown = callAs("bo", "read_knowledge", {{"bundle", "brand"}, {"assets", {"mark.jpg"}}});
     ASSERT_EQ(shown.pictures.size(), 1);
     EXPECT_EQ(QImage::fromData(shown.pictures[0].data).size(), QSize(1536, 768));
-    EXPECT_EQ(callAs("bo", "write_knowledge", {{"bundle", "brand"}, {"document", "a"}}).summary, "Read only");
+    const auto played = std::make_shared<PlayedConversations>();
+    played->agents = {{.handle = "ada"}, {.handle = "cy"}};
+    context.conversations = played;
+    EXPECT_EQ(callAs("bo", "write_knowledge", {{"bundle", "brand"}, {"document", "a"}}).text,
+        "This session can read the brand bundle but not change it. @ada can: ask with ask_agent.");
     EXPECT_EQ(callAs("cy", "search_knowledge", {{"query", "scarlet"}}).summary, "No bundles");
 
     EXPECT_TRUE(ada("remove_knowledge", {{"asset", "/mark.jpg"}}).text.endsWith("need changing: colours."));
     EXPECT_EQ(asked.last().question, "Take the asset mark.jpg out of the Brand bundle?");
-    EXPECT_EQ(ada("remove_knowledge", {{"document", "./Colours.md"}}).summary, "brand · removed");
+    EXPECT_EQ(ada("remove_knowledge", {{"document", "./Colours.md"}}).text,
+        "Took “Colours” out of brand. It's in the bundle's history, should the user want it back.");
+    write("workspace/knowledge/brand/clone/a.md", "x");
+    write("workspace/knowledge/brand/clone/.git/config", "x");
+    EXPECT_EQ(
+        ada("remove_knowledge", {{"document", "clone/a"}}).text, "Took “A” out of brand. It's in the Trash, should the user want it back.");
     EXPECT_TRUE(callAs("bo", "read_knowledge", {{"bundle", "brand"}, {"document", "colours"}})
                     .text.startsWith("The brand bundle has no document called colours."));
 }

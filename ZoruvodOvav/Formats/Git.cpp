@@ -163,7 +163,7 @@ static QStringList closedIn(const QString &folder)
     return closed;
 }
 
-void Git::commit(const QString &message, const QString &author, const QString &folder, Ignored ignored)
+bool Git::commit(const QString &message, const QString &author, const QString &folder, Ignored ignored)
 {
     if (!isRepository(folder))
         run({"init", "-q"}, folder);
@@ -180,8 +180,10 @@ void Git::commit(const QString &message, const QString &author, const QString &f
             run(adding + others, folder);
         ignore(closed, folder);
     }
-    if (!start({"diff", "--cached", "--quiet"}, folder).succeeded())
-        runAs(author, {"commit", "-q", "-m", message}, folder);
+    if (start({"diff", "--cached", "--quiet"}, folder).succeeded())
+        return false;
+    runAs(author, {"commit", "-q", "-m", message}, folder);
+    return true;
 }
 
 void Git::commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder)
@@ -218,6 +220,28 @@ QStringList Git::changedFiles(const QString &folder)
 bool Git::hasChanges(const QString &folder)
 {
     return !changedFiles(folder).isEmpty();
+}
+
+QMap<QString, QString> Git::textsBefore(const QString &kind, const QString &folder)
+{
+    // With all that surrounds a change, a file's lines are there whole: " " and "-" begin those that it had.
+    const QString changes = look({"-c", "core.quotePath=false", "diff", "--no-color", "--no-ext-diff", "--no-textconv", "--no-renames",
+                                     "--src-prefix=a/", "--diff-filter=MD", "-U1000000000", "HEAD~1", "HEAD", "--", kind},
+        folder);
+    QMap<QString, QString> texts;
+    for (const QString &file : ('\n' + changes).split("\ndiff --git ").mid(1)) {
+        const QStringList lines = file.split('\n');
+        const auto begins = [](const QString &beginning) { return [=](const QString &line) { return line.startsWith(beginning); }; };
+        const auto name = std::ranges::find_if(lines, begins("--- a/")), start = std::ranges::find_if(lines, begins("@@ "));
+        if (start == lines.end() || name > start)
+            continue;
+        QStringList text;
+        for (auto line = start + 1; line != lines.end(); ++line)
+            if (line->startsWith(' ') || line->startsWith('-'))
+                text.append(line->mid(1));
+        texts[name->mid(6).remove('\t')] = text.join('\n'); // it stands behind names with spaces
+    }
+    return texts;
 }
 
 QList<Git::Snapshot> Git::history(const QString &folder, int limit)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMap>
 #include <QStringList>
 
 // Snapshots of a folder: commits of a git repository in it. What only reads finds nothing where git fails.
@@ -18,9 +19,10 @@ bool isRepository(const QString &folder);
 // Runs git with these arguments and gives what it writes. Fails when git does.
 QString run(const QStringList &arguments, const QString &folder);
 
-// Keeps everything in the folder as it is now; without changes there is no new snapshot. Makes the repository if there is none.
+// Keeps everything in the folder as it is now; without changes there is no new snapshot, and it gives false. Makes the repository if there
+// is none.
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
-void commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
+bool commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
 // The same for these files alone, by their paths inside the folder.
 void commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder);
@@ -28,6 +30,9 @@ void commitOnly(const QStringList &files, const QString &message, const QString 
 // What was changed, added or removed since the last snapshot, as paths inside the folder.
 QStringList changedFiles(const QString &folder);
 bool hasChanges(const QString &folder);
+
+// The texts that the last snapshot changed or removed, as they were before it, by their paths. `kind` is a pattern for their names.
+QMap<QString, QString> textsBefore(const QString &kind, const QString &folder);
 
 // The newest first.
 QList<Snapshot> history(const QString &folder, int limit);

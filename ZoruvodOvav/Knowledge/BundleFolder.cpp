@@ -1,9 +1,11 @@
 #include "Knowledge/BundleFolder.h"
 
+#include "Formats/DecodedText.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
@@ -75,6 +77,15 @@ QStringList BundleFolder::linksOut(const QString &folder)
     return names;
 }
 
+QStringList BundleFolder::repositories(const QString &folder)
+{
+    QStringList names;
+    QDirIterator found(folder, {".git"}, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+    while (found.hasNext())
+        names.append(found.next().mid(folder.size() + 1));
+    return names;
+}
+
 // Neither letter case nor the form of accents tells anything apart in a bundle.
 static QString asWritten(const QString &folder, const QString &name)
 {
@@ -102,7 +113,7 @@ std::optional<QString> BundleFolder::text(const QString &folder, const QString &
         const std::optional<QByteArray> bytes = Files::read(folder + '/' + file);
         if (!bytes)
             return {};
-        return (bytes->isValidUtf8() ? QString::fromUtf8(*bytes) : QString::fromLatin1(*bytes)).replace("\r\n", "\n");
+        return decodedText(*bytes).replace("\r\n", "\n");
     } catch (const Failure &) {
         return {};
     }
@@ -119,18 +130,20 @@ void BundleFolder::write(const QString &folder, const QString &name, const QByte
     Files::write(path, contents);
 }
 
-void BundleFolder::remove(const QString &folder, const QString &written)
+BundleFolder::Removed BundleFolder::remove(const QString &folder, const QString &written)
 {
     const QString name = asWritten(folder, written);
     // No snapshot holds what lies in a repository of its own.
     for (QString around = name.section('/', 0, -2); !around.isEmpty(); around = around.section('/', 0, -2))
-        if (QFileInfo::exists(folder + '/' + around + "/.git"))
-            return Files::trash(folder + '/' + name);
+        if (QFileInfo::exists(folder + '/' + around + "/.git")) {
+            Files::trash(folder + '/' + name);
+            return Removed::ToTrash;
+        }
     QFile file(folder + '/' + name);
     if (!file.remove())
         throw Failure("“" + name + "” couldn't be deleted: " + file.errorString() + '.');
     if (!name.contains('/'))
-        return;
+        return Removed::ToHistory;
     QDir around(folder + '/' + name.section('/', 0, -2));
     QStringList left = around.entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
     const bool holdsRepository = left.contains(".git"); // whose history is nowhere else
@@ -139,4 +152,5 @@ void BundleFolder::remove(const QString &folder, const QString &written)
     });
     if (left.isEmpty() && !holdsRepository)
         around.removeRecursively();
+    return Removed::ToHistory;
 }

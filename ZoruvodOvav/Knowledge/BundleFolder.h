@@ -21,6 +21,8 @@ QList<File> files(const QString &folder);
 // All regular files, hidden ones too, but no link and nothing of a repository: what a copy takes along.
 QStringList ownFiles(const QString &folder);
 QStringList linksOut(const QString &folder);
+// The ".git" of the folder and of all clones in it.
+QStringList repositories(const QString &folder);
 
 // A text that people may have written with other programs: it needn't be UTF-8, nor have our line ends, nor write its name in small
 // letters. Nothing when it can't be read.
@@ -29,7 +31,8 @@ std::optional<QString> text(const QString &folder, const QString &name);
 // Makes the folders that the file needs. Fails where it would land outside.
 void write(const QString &folder, const QString &name, const QByteArray &contents);
 
+// What was taken out of a bundle is in its history, but for what lies in a repository of its own.
+enum class Removed { ToHistory, ToTrash };
 // With the folder that it lay in, when nothing else is left there but hidden files and the index of its documents.
-void remove(const QString &folder, const QString &name);
-
+Removed remove(const QString &folder, const QString &name);
 }

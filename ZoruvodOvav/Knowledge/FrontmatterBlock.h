@@ -12,7 +12,7 @@ struct FrontmatterBlock {
     };
     QList<Entry> entries;
 
-    // Nothing when the text doesn't begin with a block.
+    // Nothing when the text doesn't begin with a block. What stands between two lines "---" and sets nothing is text.
     struct Document;
     static std::optional<Document> split(QString text);
 

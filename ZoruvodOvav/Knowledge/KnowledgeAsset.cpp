@@ -231,19 +231,21 @@ bool Knowledge::add(const NewAsset &given, const KnowledgeBundle &bundle, const 
     return !old;
 }
 
-void Knowledge::removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author)
+BundleFolder::Removed Knowledge::removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author)
 {
+    BundleFolder::Removed where{};
     change(bundle, [&] {
         Notes notes = notesOf(bundle);
         const std::optional<KnowledgeAsset> asset = Knowledge::asset(name, bundle);
         if (!asset)
             throw Failure("The " + bundle.handle + " bundle has no asset " + assetName(name) + '.');
-        BundleFolder::remove(bundle.folder, asset->name);
+        where = BundleFolder::remove(bundle.folder, asset->name);
         notes.remove(asset->name);
         ::write(notes, bundle);
         return std::optional(
             Change{"Deletion", "The asset " + asset->name + ", by " + author + '.', "Delete the asset " + asset->name, author});
     });
+    return where;
 }
 
 QString Knowledge::withoutCode(const QString &body)

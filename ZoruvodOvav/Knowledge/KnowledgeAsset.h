@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Knowledge/BundleFolder.h"
 #include "Knowledge/KnowledgeBundle.h"
 
 // A file that a bundle keeps beside its documents: a picture, a PDF or a small text file.
@@ -49,7 +50,7 @@ struct NewAsset {
 };
 // Adds the file (true), or replaces the one of that name. `author` as for documents.
 bool add(const NewAsset &asset, const KnowledgeBundle &bundle, const QString &author);
-void removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author);
+BundleFolder::Removed removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author);
 
 // A link in a document to what could be an asset.
 struct AssetLink {

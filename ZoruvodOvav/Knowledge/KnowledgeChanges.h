@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Knowledge/BundleFolder.h"
 #include "Knowledge/KnowledgeBundle.h"
 
 struct FrontmatterBlock;
@@ -37,8 +38,11 @@ bool write(const Draft &draft, const QString &name, const KnowledgeBundle &bundl
 // document has, since the rest of it still needs them.
 void edit(const QString &name, const QString &old, const QString &text, const KnowledgeBundle &bundle, const QString &author,
     const Draft &draft = {});
-// Gives the document's title.
-QString remove(const QString &name, const KnowledgeBundle &bundle, const QString &author);
+struct Removed {
+    QString title;
+    BundleFolder::Removed where;
+};
+Removed remove(const QString &name, const KnowledgeBundle &bundle, const QString &author);
 // A document, or all drafts. Gives how many there were.
 int verify(const std::optional<QString> &name, const KnowledgeBundle &bundle, const QString &person);
 
@@ -54,9 +58,10 @@ struct Change {
 void change(const KnowledgeBundle &bundle, const std::function<std::optional<Change>()> &work);
 // The same for what changes more than a bundle's contents: it goes by no lock, and nothing follows.
 void alone(const std::function<void()> &work);
-void snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
+// Gives whether there was anything new.
+bool snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
 // What somebody changed in the folder without the harness gets a snapshot of its own, before it is changed again.
-void keepWorkByHand(const KnowledgeBundle &bundle);
+bool keepWorkByHand(const KnowledgeBundle &bundle);
 
 // Notes who changed a document, and when.
 void markChanged(FrontmatterBlock &block, const QString &author);

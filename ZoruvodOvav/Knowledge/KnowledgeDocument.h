@@ -8,7 +8,6 @@ struct KnowledgeDocument {
     FIELD(QString, id) // its path in the bundle, without ".md"
     FIELD(QString, type)
     FIELD(QString, title)
-    FIELD(bool, isTitled) // by its author; else the title comes from the file's name
     FIELD(QString, description)
     FIELD(QStringList, tags)
     FIELD(QString, status) // "stable", "draft" or "deprecated"
@@ -46,6 +45,8 @@ std::optional<DocumentFile> file(const QString &name, const KnowledgeBundle &bun
 std::optional<KnowledgeDocument> document(const QString &name, const KnowledgeBundle &bundle);
 // Nothing when the file can't be read.
 std::optional<KnowledgeDocument> document(const DocumentFile &file);
+// What a text says as a document of that name.
+KnowledgeDocument parsed(const QString &text, const QString &id);
 
 // The title of a document that says none: "getting-started" is "Getting started".
 QString titleFrom(const QString &id);

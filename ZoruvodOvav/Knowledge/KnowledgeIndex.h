@@ -9,12 +9,19 @@ class QDateTime;
 // What a bundle says of itself, beside its documents: an index in each folder, and at the top the log of all changes.
 namespace Knowledge {
 
-// What the indexes say of each document, by its name. It tells what the harness wrote there from what people did.
-QMap<QString, QString> indexedWords(const KnowledgeBundle &bundle);
+// How the indexes name a document. It tells what the harness wrote there from what people did.
+struct IndexWords {
+    QString title; // as it stands in the link
+    QString about; // behind it
+    bool operator==(const IndexWords &) const = default;
+};
+// Those of each document, by its name in small letters. What people changed in the documents since the harness last wrote the indexes is
+// the last snapshot then.
+QMap<QString, IndexWords> indexWords(const KnowledgeBundle &bundle, bool wasChangedByHand);
 
 // Brings the indexes up to date. The order of the entries and all that people wrote there stay. `before` is what the indexes said until
 // the change.
-void refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, QString> &before = {});
+void refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, IndexWords> &before = {});
 
 // Adds what happened to the log. `kind` is a word such as "Update".
 void log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time);

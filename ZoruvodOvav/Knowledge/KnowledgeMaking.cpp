@@ -17,6 +17,17 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+static const QString halfMark = ".making-";
+
+// What the program left when it ended while it made a bundle. An empty folder holds the name.
+static void removeHalves(const QString &around)
+{
+    for (const QString &half : QDir(around).entryList({halfMark + '*'}, QDir::Dirs | QDir::Hidden)) {
+        QDir(around + '/' + half).removeRecursively();
+        QDir().rmdir(around + '/' + half.mid(halfMark.size()));
+    }
+}
+
 // Makes the folder of a new bundle and lets `fill` put in what it begins with. It is there whole, or not at all, whatever fails and
 // whenever the work is stopped.
 template <class Fill>
@@ -25,13 +36,13 @@ static KnowledgeBundle made(const KnowledgeBundle &settings, const std::optional
     KnowledgeBundle bundle = settings;
     Knowledge::oneAtATime.run([&] {
         throwIfCancelled();
+        removeHalves(Knowledge::folder(project));
         const QString folder = Files::resolved(Knowledge::newFolder(bundle.title, project)), around = folder.section('/', 0, -2);
         bundle.handle = folder.section('/', -1);
         if (project)
             bundle.project = project->handle;
         // Nobody takes a half for the whole, even when the program ends in the middle.
-        bundle.folder = around + "/.making-" + bundle.handle;
-        QDir(bundle.folder).removeRecursively();
+        bundle.folder = around + '/' + halfMark + bundle.handle;
         try {
             Files::makeFolder(bundle.folder);
             fill(bundle);
@@ -129,8 +140,8 @@ static QString titleOf(const KnowledgeBundle &root, const QString &source)
     for (const QString &line : Knowledge::index(root).split('\n'))
         if (line.startsWith("# "))
             return line.mid(2);
-    static const QRegularExpression endings("(\\.tar)?(\\.okf)?$", QRegularExpression::CaseInsensitiveOption);
-    return QFileInfo(source).completeBaseName().remove(endings);
+    static const QRegularExpression endings("(\\.tar)?(\\.okf)?$", QRegularExpression::CaseInsensitiveOption), dots("^\\.+");
+    return QFileInfo(source.section('/', -1).remove(dots)).completeBaseName().remove(endings);
 }
 
 Knowledge::BroughtIn Knowledge::bringIn(const QString &path, const std::optional<Project> &project, const QString &author, const Read &read)
@@ -167,6 +178,6 @@ QString Knowledge::pack(const KnowledgeBundle &bundle, const QString &path)
     QString destination = PathPattern::resolved(path, QDir::homePath());
     if (QFileInfo(destination).suffix().toLower() != "zip")
         destination += '/' + bundle.handle + ".okf.zip";
-    Archive::zip(bundle.folder, destination, QStringList(".git") + BundleFolder::linksOut(bundle.folder));
+    Archive::zip(bundle.folder, destination, BundleFolder::repositories(bundle.folder) + BundleFolder::linksOut(bundle.folder));
     return destination;
 }

@@ -58,16 +58,22 @@ std::optional<PermissionRequest> RemoveKnowledgeTool::permissionRequest(const QS
         .wideRules = {"Knowledge(remove " + bundle.key() + " *)"}};
 }
 
+static QString whereItIs(BundleFolder::Removed where)
+{
+    return where == BundleFolder::Removed::ToTrash ? " It's in the Trash, should the user want it back."
+                                                   : " It's in the bundle's history, should the user want it back.";
+}
+
 static ToolOutput removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author)
 {
-    Knowledge::removeAsset(name, bundle, author);
+    const BundleFolder::Removed where = Knowledge::removeAsset(name, bundle, author);
     QStringList linking;
     for (const KnowledgeDocument &document : Knowledge::documents(bundle)) {
         const QList<Knowledge::AssetLink> links = Knowledge::assetLinks(document.body, document.id);
         if (std::ranges::find(links, name, &Knowledge::AssetLink::name) != links.end())
             linking.append(document.id);
     }
-    return {.text = "Took the asset " + name + " out of " + bundle.key() + ". It's in the bundle's history, should the user want it back." +
+    return {.text = "Took the asset " + name + " out of " + bundle.key() + '.' + whereItIs(where) +
             (linking.isEmpty() ? QString() : " These documents still link to it, and need changing: " + linking.join(", ") + '.'),
         .summary = bundle.key() + " · " + name + " removed"};
 }
@@ -86,9 +92,7 @@ ToolOutput RemoveKnowledgeTool::run(const QString &input, const ToolContext &con
     return KnowledgeTools::attempt("Not removed", [&, &bundle = bundle]() -> ToolOutput {
         if (const QString asset = Knowledge::assetName(fields["asset"]); !asset.isEmpty())
             return removeAsset(asset, bundle, author);
-        const QString title = Knowledge::remove(fields["document"], bundle, author);
-        return {.text = "Took “" + title + "” out of " + key +
-                ". It's in the bundle's history, should the user want it back (/knowledge undo " + key + ").",
-            .summary = key + " · removed"};
+        const auto [title, where] = Knowledge::remove(fields["document"], bundle, author);
+        return {.text = "Took “" + title + "” out of " + key + '.' + whereItIs(where), .summary = key + " · removed"};
     });
 }

@@ -4,6 +4,7 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Files.h"
+#include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"
@@ -86,7 +87,7 @@ static ToolOutput writeWhole(const Json &fields, const KnowledgeBundle &bundle, 
     const QString name = TaskTools::text(fields, "document"), id = Knowledge::normalized(name), key = bundle.key();
     const bool isNew = Knowledge::write(draftIn(fields, context), name, bundle, CreationTools::author(context));
     return {.text = (isNew ? "Added " : "Replaced ") + id + " in " + key +
-            ". It's in the index and the log, and it's a draft until the user verifies it (/knowledge verify " + key + ' ' + id + ").",
+            ". It's in the index and the log, and it's a draft until the user verifies it.",
         .summary = key + " · " + id + (isNew ? " added" : " replaced")};
 }
 
@@ -195,6 +196,18 @@ static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, c
         .summary = bundle.key() + " · " + name + (isNew ? " added · " : " replaced · ") + size};
 }
 
+// The agents that this one could ask instead.
+static QString whoCan(const KnowledgeBundle &bundle, const ToolContext &context)
+{
+    QStringList writers;
+    if (context.conversations)
+        for (const Agent &agent : context.conversations->askable())
+            for (const Knowledge::AvailableBundle &available : Knowledge::available(agent, context.project))
+                if (available.bundle.key() == bundle.key() && available.access == Knowledge::Access::Write)
+                    writers.append('@' + agent.handle);
+    return writers.isEmpty() ? QString() : ' ' + Text::orList(writers) + " can: ask with ask_agent.";
+}
+
 ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &context) const
 {
     const Json fields = FileTool::fields(input);
@@ -203,9 +216,8 @@ ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &cont
         return *refusal;
     const auto &[bundle, access] = std::get<Knowledge::AvailableBundle>(found);
     if (access == Knowledge::Access::Read)
-        return ToolOutput::refused("This session can read the " + bundle.key() +
-                " bundle but not change it. The user can allow it: /knowledge attach " + bundle.key() + " <who> write.",
-            "Read only");
+        return ToolOutput::refused(
+            "This session can read the " + bundle.key() + " bundle but not change it." + whoCan(bundle, context), "Read only");
     return KnowledgeTools::attempt("Not written", [&, &bundle = bundle] {
         if (!TaskTools::text(fields, "asset").isEmpty())
             return keepAsset(fields, bundle, context);

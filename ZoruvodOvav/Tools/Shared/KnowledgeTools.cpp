@@ -24,7 +24,7 @@ ToolOutput KnowledgeTools::none()
 {
     return ToolOutput::refused(
         "This session has no knowledge bundles. The workspace's library may hold some it could be given (manage_bundle with the action "
-        "library lists them), the user attaches one with /knowledge attach, or you can make one with manage_bundle.",
+        "library lists them), or you can make one with manage_bundle.",
         "No bundles");
 }
 

@@ -258,10 +258,7 @@ QStringList BundleCheck::problemsOfOthers() const
             continue;
         const auto path = paths_.constFind(name);
         if (path == paths_.cend())
-            problems.append(id +
-                " was in the bundle before this dive and is gone. A deep dive adds to a bundle: the user can bring it back (/knowledge "
-                "undo " +
-                bundle_.key() + ").");
+            problems.append(id + " was in the bundle before this dive and is gone. A deep dive adds to a bundle: put it back.");
         else if (DeepDive::fingerprint(*path) != fingerprint)
             problems.append(id +
                 " was in the bundle before this dive and has been changed, which the plan the user approved doesn't say. Go back to the "

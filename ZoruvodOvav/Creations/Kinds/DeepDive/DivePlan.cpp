@@ -60,9 +60,7 @@ void PlanCheck::checkBundle()
         problems_.append(file_ + " names the bundle “" + name +
             "”, which isn't there. Make it (manage_bundle with the action create), and write the name it gives.");
     else if (bundle->locked)
-        problems_.append("The " + bundle->key() +
-            " bundle is locked: nothing can be added to it. The user can unlock it (/knowledge unlock " + bundle->key() +
-            "), or the dive can go in a bundle of its own.");
+        problems_.append("The " + bundle->key() + " bundle is locked: nothing can be added to it. The dive can go in a bundle of its own.");
 }
 
 void PlanCheck::checkChoices()
