@@ -205,6 +205,16 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Done)) << notices.join('\n').toStdString();
     EXPECT_FALSE(Routines::read(routine.folder).isPaused);
     EXPECT_EQ(notices.last(), "The routine Tidy goes on (Trial): What its runs failed for is over, so it's running again.");
+
+    // One that runs once a month has failed once, and isn't paused. Its work is done then, too.
+    isRefused = true;
+    roster->runNow(routine);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return host.keyWaits().size() == 1; }, 15000));
+    ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Failed));
+    EXPECT_FALSE(Routines::read(routine.folder).isPaused);
+    isRefused = false;
+    health.clear("anthropic");
+    ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Done)) << notices.join('\n').toStdString();
     for (const char *key : {"address.anthropic", "keysInTrouble"})
         Preferences::shared().remove(key);
 }
