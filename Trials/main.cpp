@@ -60,7 +60,7 @@ static int runOne(int count, char **words)
     Tools::handOver(allTools());
 
     const Trials::Setting setting{.model = Providers::model(words[3]).value(),
-        .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+        .apiKey = keys.finder(),
         .report = say,
         .programs = {"com.pellar.app"}};
     std::optional<TrialResult> result;

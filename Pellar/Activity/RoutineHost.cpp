@@ -95,12 +95,11 @@ void RoutineHost::look()
         if (!isOffline)
             scheduler->tick(now());
     };
-    errands_.start(tick,
-        [this](std::future<void> looked) {
-            troubleWith([&] { looked.get(); });
-            findNew();
-            again_.start(30s);
-        });
+    errands_.start(tick, [this](std::future<void> looked) {
+        troubleWith([&] { looked.get(); });
+        findNew();
+        again_.start(30s);
+    });
 }
 
 // Looks for routines that agents have made in the workspace on screen.
@@ -211,8 +210,7 @@ void RoutineHost::explain(const Question &question, const std::function<void(con
             {.text = "This is a run of the routine “" + routine.name + "”, with no one watching. Each time, the agent is asked:\n\n" +
                     routine.prompt,
                 .with = agent ? agent->name : QString()},
-            {.model = agent ? agent->brain() : std::nullopt, .agent = routine.agent},
-            [keys](const Model &model) { return keys.keyFor(model).value_or(""); });
+            {.model = agent ? agent->brain() : std::nullopt, .agent = routine.agent}, keys.finder());
     };
     errands_.start([workspace = question.run->workspace, find] { return Workspaces::within(workspace, find); },
         [done](std::future<std::optional<QString>> found) {

@@ -77,7 +77,7 @@ void Life::settle()
     LauncherEntry::keep();
     tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});
     clips_ = Errand(
-        [keys = Keys{{AppKeys::store()}}] { ClipOrders::settle([keys](const Model &model) { return keys.keyFor(model).value_or(""); }); },
+        [keys = Keys{{AppKeys::store()}}] { ClipOrders::settle(keys.finder()); },
         [](std::future<void>) {});
     KeyHealth::shared().checkAll();
     ChiefDesk::shared().start();

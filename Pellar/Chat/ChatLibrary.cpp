@@ -101,7 +101,7 @@ void ChatLibrary::remove(const SessionInfo &chat, const Done &done)
     const auto work = [store = store(), id = chat.id, keys = Keys{{AppKeys::store()}}] {
         const ToolContext context{{.permissions = Permissions::load({}, false),
             .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
-            .apiKey = [keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+            .apiKey = keys.finder(),
             .usage = UsageRecord::current()}};
         store.remove(id, context);
     };

@@ -115,7 +115,7 @@ private:
         return {.permissions = Permissions::load({}, true),
             .ask = opener.ask,
             .questions = opener.questions,
-            .apiKey = [keys = opener.keys](const Model &model) { return keys.keyFor(model).value_or(""); },
+            .apiKey = opener.keys.finder(),
             .usage = UsageRecord::current(),
             .offers = true,
             .replies = ReplyDisplay::Markdown,

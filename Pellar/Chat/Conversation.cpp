@@ -315,8 +315,8 @@ void Conversation::sendTaken()
             message.takeSkill();
         return message;
     };
-    message_.prepare([read, workspace = workspace_] { return Workspaces::within(workspace, read); },
-        [this](const Message &message) { hand(message); });
+    message_.prepare(
+        [read, workspace = workspace_] { return Workspaces::within(workspace, read); }, [this](const Message &message) { hand(message); });
 }
 
 void Conversation::hand(const Message &message)
@@ -357,9 +357,8 @@ void Conversation::deliver(const Message &message)
         live()->breakOut(
             *message.thread, [=, title = *message.thread](const Brief &brief) { note({.title = title, .brief = brief, .files = files}); });
 
-    message_.handOver(*chat_, [draft = draft_, chat = place().chatID(), workspace = workspace_] {
-        Drafts::shared().settle(draft, chat, workspace);
-    });
+    message_.handOver(
+        *chat_, [draft = draft_, chat = place().chatID(), workspace = workspace_] { Drafts::shared().settle(draft, chat, workspace); });
 }
 
 void Conversation::stop()
@@ -405,8 +404,7 @@ void Conversation::follow()
     if (chat_)
         return chat_->refresh();
     const auto *main = as<AgentsMainChat>(); // nothing had been said in it when it was opened here
-    if (main && !isBusy() && !message_.isHere() && trouble_.isEmpty() &&
-        Workspaces::within(workspace_, [&] { return hasBegun(*main); }))
+    if (main && !isBusy() && !message_.isHere() && trouble_.isEmpty() && Workspaces::within(workspace_, [&] { return hasBegun(*main); }))
         open();
 }
 
@@ -431,7 +429,7 @@ void Conversation::explain(const PendingApproval &asked, const std::function<voi
             : place().kind == InboxPlace::Kind::Session ? place().whose
                                                         : QString()};
     const auto ask = [=, request = asked.request, chat = told(), keys = keys_] {
-        return ApprovalReasons::reason(request, chat, asker, [&](const Model &model) { return keys.keyFor(model).value_or(""); });
+        return ApprovalReasons::reason(request, chat, asker, keys.finder());
     };
     questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
         [then](std::future<std::optional<QString>> reason) {
@@ -443,9 +441,7 @@ void Conversation::explain(const PendingApproval &asked, const std::function<voi
 
 void Conversation::judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)
 {
-    const auto ask = [request = asked.request, chat = told(), keys = keys_] {
-        return TakeOver::judge(request, chat, [&](const Model &model) { return keys.keyFor(model).value_or(""); });
-    };
+    const auto ask = [request = asked.request, chat = told(), keys = keys_] { return TakeOver::judge(request, chat, keys.finder()); };
     questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
         [then](std::future<RoutineJudgement> judgement) {
             RoutineJudgement came;

@@ -132,3 +132,8 @@ bool Keys::hasKeyFor(const Model &model) const
         return false;
     }
 }
+
+std::function<QString(const Model &)> Keys::finder() const
+{
+    return [keys = *this](const Model &model) { return keys.keyFor(model).value_or(""); };
+}

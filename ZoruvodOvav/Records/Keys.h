@@ -5,6 +5,7 @@
 
 #include <QMap>
 #include <QStringList>
+#include <functional>
 #include <memory>
 #include <mutex>
 
@@ -82,4 +83,6 @@ struct Keys {
     // Nothing for a model that needs none. Fails with `MissingKey` when there is no key for it.
     std::optional<QString> keyFor(const Model &model) const;
     bool hasKeyFor(const Model &model) const;
+    // Finds them so for whoever talks with models; empty where none is needed.
+    std::function<QString(const Model &)> finder() const;
 };
