@@ -66,8 +66,8 @@ int main(int count, char **words)
     spending.chooseTab("reports.Spending");
     for (ManagerPlace *place : {&chart, &flow, &spending})
         place->desk()->refresh();
-    engine.rootContext()->setContextProperty("managers",
-        QVariantList{QVariant::fromValue(&chart), QVariant::fromValue(&flow), QVariant::fromValue(&spending)});
+    engine.rootContext()->setContextProperty(
+        "managers", QVariantList{QVariant::fromValue(&chart), QVariant::fromValue(&flow), QVariant::fromValue(&spending)});
     for (const QFileInfo &page : QDir(":/Gallery").entryInfoList({count > 2 ? words[2] + QString(".qml") : "*"})) {
         QQuickView window(&engine, nullptr);
         window.setSource(QUrl("qrc" + page.filePath()));

@@ -59,10 +59,8 @@ static int runOne(int count, char **words)
     EndSignals::quitInOrder();
     Tools::handOver(allTools());
 
-    const Trials::Setting setting{.model = Providers::model(words[3]).value(),
-        .apiKey = keys.finder(),
-        .report = say,
-        .programs = {"com.pellar.app"}};
+    const Trials::Setting setting{
+        .model = Providers::model(words[3]).value(), .apiKey = keys.finder(), .report = say, .programs = {"com.pellar.app"}};
     std::optional<TrialResult> result;
     const Errand errand([&] { return Trials::run(Trials::read(words[2]), setting); },
         [&](auto done) {

@@ -61,9 +61,8 @@ QList<std::chrono::seconds> CloudAccount::billingIntervals(bool background)
 // reading, `isWanted` after it.
 void CloudAccount::watch(bool background, const std::function<bool()> &isOpen, const std::function<bool()> &isWanted)
 {
-    const auto ask = [self = QPointer(this)](const std::function<bool()> &question) {
-        return MainThread::get([=] { return self && question(); });
-    };
+    const auto ask = [self = QPointer(this)](
+                         const std::function<bool()> &question) { return MainThread::get([=] { return self && question(); }); };
     billing_ = Errand(
         [=, worker = worker()] {
             for (const std::chrono::seconds wait : billingIntervals(background)) {

@@ -23,9 +23,8 @@ void RoutineDesk::update()
     set_count(routines.size());
     set_problems(roster().problems());
     const QStringList others = roster().host().othersWaiting(roster().workspace().handle);
-    set_elsewhere(others.isEmpty()
-            ? QString()
-            : "A routine in " + Text::andList(others) + " is waiting on you: go into that workspace to answer.");
+    set_elsewhere(
+        others.isEmpty() ? QString() : "A routine in " + Text::andList(others) + " is waiting on you: go into that workspace to answer.");
 }
 
 ShownRoutine RoutineDesk::shown(const ListedRoutine &listed) const

@@ -4,8 +4,7 @@
 
 #include <algorithm>
 
-QList<ListedRoutine> RoutineListings::ordered(
-    const QList<Routine> &routines, const QDateTime &now, const QMap<QString, QDateTime> &handled)
+QList<ListedRoutine> RoutineListings::ordered(const QList<Routine> &routines, const QDateTime &now, const QMap<QString, QDateTime> &handled)
 {
     QList<ListedRoutine> listed;
     for (const Routine &routine : routines)

@@ -76,9 +76,7 @@ void Life::settle()
     item_ = std::make_unique<StatusItem>(*menu_);
     LauncherEntry::keep();
     tidying_ = Errand([] { PassingFiles::clear(QDateTime::currentDateTime()); }, [](std::future<void>) {});
-    clips_ = Errand(
-        [keys = Keys{{AppKeys::store()}}] { ClipOrders::settle(keys.finder()); },
-        [](std::future<void>) {});
+    clips_ = Errand([keys = Keys{{AppKeys::store()}}] { ClipOrders::settle(keys.finder()); }, [](std::future<void>) {});
     KeyHealth::shared().checkAll();
     ChiefDesk::shared().start();
     beginUpdates();

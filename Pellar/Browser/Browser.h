@@ -19,8 +19,8 @@ public:
     bool operator==(const OpenTab &) const = default;
 };
 
-// The browser of one workspace: its tabs, its bookmarks, where the user has been, and the chat beside the page. There is always a tab. The chat
-// ends with the browser.
+// The browser of one workspace: its tabs, its bookmarks, where the user has been, and the chat beside the page. There is always a tab. The
+// chat ends with the browser.
 class Browser : public QObject {
     Q_OBJECT
     QML_ELEMENT

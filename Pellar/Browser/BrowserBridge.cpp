@@ -96,7 +96,8 @@ static QList<BrowserBookmark> told(const QList<Bookmark> &marks)
     return list;
 }
 
-static const QString isFile = "This tab shows a file of the user's. Its words aren't read here: use read_file, where the user's rules for files hold.";
+static const QString isFile =
+    "This tab shows a file of the user's. Its words aren't read here: use read_file, where the user's rules for files hold.";
 
 static const QString isPDF =
     "This tab shows a PDF, whose words can't be read here: web_fetch reads them at its address, and a picture shows what the user sees.";
@@ -168,7 +169,8 @@ struct BridgeWork {
         if (const std::optional<QString> trouble = JsonObject::text(*told, "trouble"))
             throw unusable(*trouble);
         if (JsonObject::member(*told, "isNobodys"))
-            throw BrowserTrouble("This page belongs to no site that the user could allow, so nothing is done in it for them: ask them to do it.");
+            throw BrowserTrouble(
+                "This page belongs to no site that the user could allow, so nothing is done in it for them: ask them to do it.");
         if (JsonObject::member(*told, "isMoved"))
             throw BrowserTrouble("The tab holds a page of another site by now, so nothing was done: read it again.");
         return *told;
@@ -212,8 +214,12 @@ struct BridgeWork {
         Now now = there([tab](BrowserBridge &bridge, Browser &) {
             if (!tab)
                 throw isClosed();
-            return Now{
-                {.tab = bridge.name(tab), .title = tab->name(), .url = tab->address(), .text = {}, .elements = {}, .isLoading = tab->isLoading()},
+            return Now{{.tab = bridge.name(tab),
+                           .title = tab->name(),
+                           .url = tab->address(),
+                           .text = {},
+                           .elements = {},
+                           .isLoading = tab->isLoading()},
                 tab->trouble(), tab->isEmpty()};
         });
         bool isPersonal = false;
@@ -235,7 +241,7 @@ struct BridgeWork {
         if (const QString title = JsonObject::text(read, "title").value_or(""); !title.isEmpty())
             page.title = title;
         page.url = JsonObject::text(read, "url").value_or(page.url);
-        page.text = file                                       ? isFile
+        page.text = file                                         ? isFile
             : JsonObject::boolean(read, "isPDF").value_or(false) ? isPDF
                                                                  : JsonObject::text(read, "text").value_or("");
         for (const Json &element : JsonObject::list(read, "elements"))
@@ -254,10 +260,7 @@ struct BridgeWork {
             [note, tab](BrowserBridge &bridge, Browser &browser) { return bridge.answer(note, tab, {}, tab && isPrivate(browser, *tab)); });
     }
 
-    static BrowserTrouble stays()
-    {
-        return BrowserTrouble("The user stays on the page that is there: it holds words that aren't kept.");
-    }
+    static BrowserTrouble stays() { return BrowserTrouble("The user stays on the page that is there: it holds words that aren't kept."); }
 
     static BrowserTrouble isAsked()
     {

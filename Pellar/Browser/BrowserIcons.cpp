@@ -50,8 +50,12 @@ QString BrowserIcons::drawn(const QByteArray &picture)
 static QString fetched(const QUrl &icon, const QUrl &page)
 {
     const bool staysOutside = !WebAddress::isLocal(page.host(QUrl::FullyEncoded));
-    const HTTPResponse response = HTTP::session().send(
-        {.url = icon, .headers = {{"Accept", "image/*"}}, .silence = 8s, .whole = 60s, .sizeLimit = 1'000'000, .staysOutside = staysOutside});
+    const HTTPResponse response = HTTP::session().send({.url = icon,
+        .headers = {{"Accept", "image/*"}},
+        .silence = 8s,
+        .whole = 60s,
+        .sizeLimit = 1'000'000,
+        .staysOutside = staysOutside});
     return response.status == 200 ? BrowserIcons::drawn(response.body) : QString();
 }
 

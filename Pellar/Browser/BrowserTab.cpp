@@ -286,7 +286,8 @@ void BrowserTab::take(const QString &title, const QUrl &page, bool isLoading, do
     }
     // The engine calls a page without a title by its address.
     const QString written = url.toString();
-    set_title(!title.isEmpty() && (written.endsWith("://" + title) || written.endsWith("://" + title + '/') || written == title) ? "" : title);
+    set_title(
+        !title.isEmpty() && (written.endsWith("://" + title) || written.endsWith("://" + title + '/') || written == title) ? "" : title);
 }
 
 void BrowserTab::begin(const QUrl &url)

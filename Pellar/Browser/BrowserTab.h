@@ -29,8 +29,8 @@ public:
     bool operator==(const PageQuestion &) const = default;
 };
 
-// One tab of a browser: what is known of its page, and what is wanted of it. The page itself is a view, which hears the wishes and tells what
-// has happened.
+// One tab of a browser: what is known of its page, and what is wanted of it. The page itself is a view, which hears the wishes and tells
+// what has happened.
 class BrowserTab : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -86,7 +86,8 @@ public:
     void askForWords(const std::function<void(bool hasWords)> &then);
     int refusals() const { return refusals_; } // how often the user has stayed on a page that was to be left
 
-    // Runs a script where the page doesn't notice. `then` is called once: with what it returned, or with nothing when the tab is closed first.
+    // Runs a script where the page doesn't notice. `then` is called once: with what it returned, or with nothing when the tab is closed
+    // first.
     using Then = std::function<void(const QVariant &answer)>;
     void run(const QString &script, const Then &then);
     // A picture of the page as it is on screen; a null one when it isn't.

@@ -65,20 +65,19 @@ void ChatLibrary::more()
         } while (page.hasMore && std::ranges::all_of(page.sessions, isKnown));
         return page;
     };
-    readingMore_ = Errand(read,
-        [this](std::future<SessionStore::Page> result) {
-            const SessionStore::Page page = result.get();
-            QList<SessionInfo> all = chats();
-            for (const SessionInfo &chat : page.sessions)
-                if (std::ranges::find(chats(), chat.id, &SessionInfo::id) == chats().end())
-                    all.append(chat);
-            show(all);
-            QStringList problems = this->problems() + page.problems;
-            problems.removeDuplicates();
-            set_problems(problems);
-            set_hasMore(page.hasMore && !page.sessions.isEmpty());
-            set_isReadingMore(false);
-        });
+    readingMore_ = Errand(read, [this](std::future<SessionStore::Page> result) {
+        const SessionStore::Page page = result.get();
+        QList<SessionInfo> all = chats();
+        for (const SessionInfo &chat : page.sessions)
+            if (std::ranges::find(chats(), chat.id, &SessionInfo::id) == chats().end())
+                all.append(chat);
+        show(all);
+        QStringList problems = this->problems() + page.problems;
+        problems.removeDuplicates();
+        set_problems(problems);
+        set_hasMore(page.hasMore && !page.sessions.isEmpty());
+        set_isReadingMore(false);
+    });
 }
 
 void ChatLibrary::change(const std::function<void()> &work, const Done &done)

@@ -20,8 +20,8 @@ public:
     // A chat came or went, or lists have something else to show of one: its name, its work, its questions, its failure.
     Q_SIGNAL void changed();
 
-    // Close a saved chat, or the chats of an agent, a team, a project (threads with agents too) or a whole workspace. `then` is called when all their
-    // work has ended, which may take a while: a folder in which they write goes only after that.
+    // Close a saved chat, or the chats of an agent, a team, a project (threads with agents too) or a whole workspace. `then` is called when
+    // all their work has ended, which may take a while: a folder in which they write goes only after that.
     using Then = std::function<void()>;
     void closeSaved(const QString &session, const Workspace &workspace, const Then &then);
     void closeAgents(const QString &handle, const Workspace &workspace, const Then &then);

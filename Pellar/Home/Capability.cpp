@@ -6,7 +6,8 @@ const QList<Capability> &Capability::all()
 {
     static const QList<Capability> all{
         {"deep-research", "Deep Research", "A sourced report on a question, gathered from many places at once.",
-            "Pellar sends helpers out to read widely, weighs what they find, and writes it up as a report with its sources, saying how sure it is of each thing.",
+            "Pellar sends helpers out to read widely, weighs what they find, and writes it up as a report with its sources, saying how "
+            "sure it is of each thing.",
             "deep-dive", "Research this for me and write it up as a report with its sources", "Reports, papers or notes to read",
             {
                 {"Question", "What you want to know", CapabilityField::Text},
@@ -15,7 +16,8 @@ const QList<Capability> &Capability::all()
                 {"Depth", "", CapabilityField::Choice, {"A short brief", "A full report"}},
             }},
         {"images", "Images", "Pictures from a description: illustrations, icons, concept art.",
-            "Describe a picture and Pellar makes it, then changes it as you ask: a detail, a colour, the whole style, with the rest left as it was.",
+            "Describe a picture and Pellar makes it, then changes it as you ask: a detail, a colour, the whole style, with the rest left "
+            "as it was.",
             "", "Make a picture for me", "Pictures to go by",
             {
                 {"What it shows", "The subject, and where things are", CapabilityField::Text},
@@ -24,7 +26,8 @@ const QList<Capability> &Capability::all()
                 {"How many", "", CapabilityField::Choice, {"1", "2", "3", "4"}},
             }},
         {"video", "Video Clips", "Short clips with sound, from a description or a still picture.",
-            "A clip of up to fifteen seconds, with sound: described from nothing, or started from a picture so that it looks the way you want from its first frame.",
+            "A clip of up to fifteen seconds, with sound: described from nothing, or started from a picture so that it looks the way you "
+            "want from its first frame.",
             "", "Make a short video clip for me", "A picture to start from, or pictures of who's in it",
             {
                 {"What happens", "The action, the camera, what's heard", CapabilityField::Text},
@@ -33,8 +36,8 @@ const QList<Capability> &Capability::all()
                 {"Shape", "", CapabilityField::Choice, {"Wide", "Tall", "Square"}},
             }},
         {"music", "Music", "A piece of music from a description: a theme, a bed, a jingle.",
-            "Say what it should feel like and Pellar makes the music: a short clip to sit under something, or a whole song.",
-            "", "Make a piece of music for me", "",
+            "Say what it should feel like and Pellar makes the music: a short clip to sit under something, or a whole song.", "",
+            "Make a piece of music for me", "",
             {
                 {"Mood and genre", "Calm piano, driving synths", CapabilityField::Text},
                 {"Instruments", "Any it should have, or shouldn't", CapabilityField::Line},
@@ -42,7 +45,8 @@ const QList<Capability> &Capability::all()
                 {"Voice", "", CapabilityField::Choice, {"Instrumental", "Sung"}},
             }},
         {"websites", "Websites", "A site designed, written and built, ready to look at in your browser.",
-            "Pellar settles what the site is for and how it looks, writes its pages, builds them, and serves the result on this " MACHINE " for you to try.",
+            "Pellar settles what the site is for and how it looks, writes its pages, builds them, and serves the result on this " MACHINE
+            " for you to try.",
             "website", "Build a website for me", "A brief, pictures, your logo",
             {
                 {"What it's for", "A café, a portfolio, a launch", CapabilityField::Text},
@@ -51,7 +55,8 @@ const QList<Capability> &Capability::all()
                 {"What you have", "Words, pictures, a logo", CapabilityField::Text, {}, "What I have"},
             }},
         {"web-apps", "Web Apps", "A working application you use in the browser, with its own data.",
-            "A program with a server behind it, written, tested and run on this " MACHINE ": something that keeps what you give it and does things with it.",
+            "A program with a server behind it, written, tested and run on this " MACHINE
+            ": something that keeps what you give it and does things with it.",
             "webapp", "Build a web application for me", "A brief, sketches of its screens, data to start with",
             {
                 {"What it does", "Track chores, plan a trip", CapabilityField::Text},
@@ -60,8 +65,8 @@ const QList<Capability> &Capability::all()
                 {"Screens", "The main ones it needs", CapabilityField::Line},
             }},
         {"motion", "Motion Graphics", "An animation: a logo sting, a title, an explainer in motion.",
-            "Shapes, words and pictures set moving, as an animation that plays in a browser: planned shot by shot, then built.",
-            "motion", "Make a motion graphics animation for me", "Your logo, pictures, a storyboard",
+            "Shapes, words and pictures set moving, as an animation that plays in a browser: planned shot by shot, then built.", "motion",
+            "Make a motion graphics animation for me", "Your logo, pictures, a storyboard",
             {
                 {"What it shows", "A logo coming together, a process", CapabilityField::Text},
                 {"Length", "A few seconds, or longer", CapabilityField::Line},
@@ -78,7 +83,8 @@ const QList<Capability> &Capability::all()
                 {"Key points", "What they must take away", CapabilityField::Text},
             }},
         {"films", "Films", "A short film: written, storyboarded, shot clip by clip and cut.",
-            "From a script through a storyboard to clips and a final cut with sound, with the same people and places kept from shot to shot.",
+            "From a script through a storyboard to clips and a final cut with sound, with the same people and places kept from shot to "
+            "shot.",
             "film", "Make a short film for me", "A script, pictures of people and places",
             {
                 {"Story", "What happens, in a few lines", CapabilityField::Text},
@@ -87,8 +93,8 @@ const QList<Capability> &Capability::all()
                 {"Voices", "Who speaks, and how they sound", CapabilityField::Line},
             }},
         {"graphic-novels", "Graphic Novels", "Comics and manga: pages of panels, drawn and lettered.",
-            "A story told in panels: characters designed once and kept the same, pages laid out and drawn, and the words put in.",
-            "comic", "Make a graphic novel for me", "A script, pictures of the characters",
+            "A story told in panels: characters designed once and kept the same, pages laid out and drawn, and the words put in.", "comic",
+            "Make a graphic novel for me", "A script, pictures of the characters",
             {
                 {"Story", "What happens", CapabilityField::Text},
                 {"Art style", "Manga, superhero, ink wash", CapabilityField::Line},
@@ -105,8 +111,8 @@ const QList<Capability> &Capability::all()
                 {"Difficulty", "", CapabilityField::Choice, {"Gentle", "Balanced", "A challenge"}},
             }},
         {"books", "Books", "A book planned and written, chapter by chapter.",
-            "A manuscript from an outline to finished chapters, in one voice throughout, set as a book you can read and share.",
-            "book", "Write a book for me", "Notes, an outline, a draft",
+            "A manuscript from an outline to finished chapters, in one voice throughout, set as a book you can read and share.", "book",
+            "Write a book for me", "Notes, an outline, a draft",
             {
                 {"What it's about", "The idea, or the story", CapabilityField::Text},
                 {"Kind", "A novel, a guide, a memoir", CapabilityField::Line},

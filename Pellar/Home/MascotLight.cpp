@@ -12,7 +12,8 @@ static void drawSoft(QPainter &painter, const QPointF &middle, const QSizeF &siz
     painter.scale(width, height);
     QRadialGradient gradient({}, 1);
     const double core = std::max(0.0, 1 - 2 * blur / height);
-    for (const auto &[at, strength] : {std::pair{core, 1.0}, {core + (1 - core) * 0.35, 0.72}, {core + (1 - core) * 0.7, 0.2}, {1.0, 0.0}}) {
+    for (const auto &[at, strength] :
+        {std::pair{core, 1.0}, {core + (1 - core) * 0.35, 0.72}, {core + (1 - core) * 0.7, 0.2}, {1.0, 0.0}}) {
         colour.setAlphaF(float(opacity * strength));
         gradient.setColorAt(at, colour);
     }

@@ -15,7 +15,10 @@ class CommsHub : public QObject {
     Q_PROPERTY(ActiveChats *activeChats READ activeChats CONSTANT)
 
 public:
-    explicit CommsHub(const Workspace &workspace) : personnel_(workspace), list_(workspace), activeChats_(ofWorkspace<ActiveChats>(workspace)) { }
+    explicit CommsHub(const Workspace &workspace) :
+        personnel_(workspace), list_(workspace), activeChats_(ofWorkspace<ActiveChats>(workspace))
+    {
+    }
 
     Personnel *personnel() { return &personnel_; }
     CommsList *list() { return &list_; }

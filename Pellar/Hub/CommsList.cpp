@@ -57,8 +57,8 @@ CommsList::Found CommsList::read(const Found &known)
             continue;
         const std::optional<SessionInfo> main = MainChats::info(agent);
         Read read{.agent = agent, .main = main ? main->updated : QDateTime(), .latest = found.chats.latest.value(agent.handle)};
-        const auto before = std::ranges::find_if(
-            known.agents, [&](const Read &one) { return one.agent.handle == agent.handle && one.main == read.main; });
+        const auto before =
+            std::ranges::find_if(known.agents, [&](const Read &one) { return one.agent.handle == agent.handle && one.main == read.main; });
         if (before != known.agents.end())
             read.said = before->said;
         else if (main)

@@ -101,8 +101,8 @@ void X11::keepOffLists(const QWindow &window)
     if (!isThere())
         return;
     const std::array states{atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")};
-    xcb_change_property(connection(), XCB_PROP_MODE_REPLACE, window.winId(), atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(),
-        states.data());
+    xcb_change_property(
+        connection(), XCB_PROP_MODE_REPLACE, window.winId(), atom("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, states.size(), states.data());
 }
 
 // The window manager, as the user's own wish.

@@ -16,8 +16,8 @@ Toolbox::Toolbox(const Workspace &workspace) :
 
 void Toolbox::settle()
 {
-    const auto found = std::ranges::find_if(plugins()->items(),
-        [&](const PluginItem &item) { return item.kind == kind() && item.name == chosen_.value(kind()); });
+    const auto found = std::ranges::find_if(
+        plugins()->items(), [&](const PluginItem &item) { return item.kind == kind() && item.name == chosen_.value(kind()); });
     set_plugin(found == plugins()->items().end() ? std::nullopt : std::optional(*found));
 }
 

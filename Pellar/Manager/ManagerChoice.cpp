@@ -5,13 +5,12 @@
 const QList<ManagerSection> &ManagerSection::all()
 {
     static const QList<ManagerSection> all = [] {
-        QList<ManagerSection> all{
-            {.id = "organization",
-                .name = "Organization",
-                .symbol = "point.3.connected.trianglepath.dotted",
-                .tabs = {{"", "Tree", "list.bullet.indent", "Who answers to whom, from you down."},
-                    {"", "Teams", "person.3.fill", "Each team at a glance: who leads it and who's on it."},
-                    {"", "Roles", "person.text.rectangle", "Everyone by what they do."}}},
+        QList<ManagerSection> all{{.id = "organization",
+                                      .name = "Organization",
+                                      .symbol = "point.3.connected.trianglepath.dotted",
+                                      .tabs = {{"", "Tree", "list.bullet.indent", "Who answers to whom, from you down."},
+                                          {"", "Teams", "person.3.fill", "Each team at a glance: who leads it and who's on it."},
+                                          {"", "Roles", "person.text.rectangle", "Everyone by what they do."}}},
             {.id = "operations",
                 .name = "Operations",
                 .symbol = "arrow.triangle.branch",

@@ -97,7 +97,8 @@ void ManagerPlace::showChart()
     const ManagerOrganization &organization = desk_.organization();
     const auto counts = organization.counts();
     set_chips({PageParts::chip(Text::counted(counts.agents, "agent"), "person.badge.gearshape.fill"),
-        PageParts::chip(Text::counted(counts.teams, "team"), "person.3"), PageParts::chip(Text::counted(counts.humans, "human"), "person.fill")});
+        PageParts::chip(Text::counted(counts.teams, "team"), "person.3"),
+        PageParts::chip(Text::counted(counts.humans, "human"), "person.fill")});
     const QString tab = choice_.tab().name;
     if (tab == "Tree")
         return tree_.show(organization.tree());
@@ -170,7 +171,8 @@ bool ManagerPlace::isAbroad()
     const Workspace shown = Workspaces::shown();
     if (shown.handle == desk_.workspace().handle)
         return false;
-    const Workspace own = Workspaces::named(desk_.workspace().handle, DataFolder::path()).value_or(desk_.workspace()); // it may have a new name
+    const Workspace own =
+        Workspaces::named(desk_.workspace().handle, DataFolder::path()).value_or(desk_.workspace()); // it may have a new name
     emit wasElsewhere("The main window is showing " + shown.name + ". Go into " + own.name + " there first, then open this again.");
     return true;
 }

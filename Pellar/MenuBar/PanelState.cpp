@@ -15,7 +15,8 @@ void PanelState::makeModels()
     const Workspace workspace = Workspaces::shown();
     if (std::exchange(folder_, workspace.folder) == workspace.folder)
         return;
-    const auto before = std::tuple(inbox_, activeChats_, artifacts_, agents_, people_, teams_, projects_); // until the views have let go of them
+    const auto before =
+        std::tuple(inbox_, activeChats_, artifacts_, agents_, people_, teams_, projects_); // until the views have let go of them
     inbox_ = ofWorkspace<InboxWaiting>(workspace);
     activeChats_ = ofWorkspace<ActiveChats>(workspace);
     artifacts_ = ofWorkspace<Artifacts>(workspace);

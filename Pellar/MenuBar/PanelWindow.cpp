@@ -1,7 +1,7 @@
 #include "MenuBar/PanelWindow.h"
 
-#include "MenuBar/PanelPlace.h"
 #include "Kit/X11.h"
+#include "MenuBar/PanelPlace.h"
 #include "Settings/Quitting.h"
 
 #include <QCursor>

@@ -113,7 +113,6 @@ void ProjectThreads::openGroupChat(const AgentChat &chat)
 void ProjectThreads::open(const SessionInfo &thread)
 {
     if (project())
-        Workspaces::within(workspace(), [&] {
-            tabs()->open({.id = thread.id, .title = thread.title, .updated = thread.updated}, SavedChat{.info = thread});
-        });
+        Workspaces::within(workspace(),
+            [&] { tabs()->open({.id = thread.id, .title = thread.title, .updated = thread.updated}, SavedChat{.info = thread}); });
 }

@@ -33,8 +33,7 @@ void Quitting::restart(bool resetting, Outcome *outcome)
         start(program, resetting);
         MainThread::later([] { QCoreApplication::exit(); });
     };
-    BrowserWindows::shared().leave(
-        [work, outcome = QPointer(outcome)] { starting = Errand(work, Outcome::await<void>(outcome)); });
+    BrowserWindows::shared().leave([work, outcome = QPointer(outcome)] { starting = Errand(work, Outcome::await<void>(outcome)); });
 }
 
 void Quitting::start(const QString &program, bool resetting)

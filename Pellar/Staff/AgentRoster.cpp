@@ -260,9 +260,8 @@ void AgentRoster::remove(const Agent &agent, Outcome *outcome)
 {
     if (agent.isChiefOfStaff)
         return Roster::change([agent] { throw Failure(agent.name + " is the Chief of Staff, and can't be removed."); }, outcome);
-    const auto closeChats = [agent, workspace = workspace()](const auto &then) {
-        OpenChats::shared().closeAgents(agent.handle, workspace, then);
-    };
+    const auto closeChats = [agent, workspace = workspace()](
+                                const auto &then) { OpenChats::shared().closeAgents(agent.handle, workspace, then); };
     const auto remove = [agent, workspace = workspace()] {
         QStringList gone{"agent/" + agent.handle};
         for (const QString &thread : AgentsChats::remove(agent))

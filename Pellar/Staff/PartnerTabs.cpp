@@ -27,7 +27,7 @@ void PartnerTabs::whenKnown(
     if (isKnown(partner))
         return turn();
     roster.refresh([this, here = QPointer(this), partner, turn, otherwise, choices = choices_] {
-        here && choices == choices_ && isKnown(partner) ? turn() : otherwise();
+        here &&choices == choices_ &&isKnown(partner) ? turn() : otherwise();
     });
 }
 

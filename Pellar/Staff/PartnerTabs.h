@@ -35,8 +35,8 @@ protected:
     void noteChoice() { ++choices_; }
     // Calls `turn` when the partner is known: at once, or after the roster was read anew. Else, or when the user has chosen another one
     // meanwhile, `otherwise` is called, even after this has gone.
-    void whenKnown(const QString &partner, Roster &roster, const std::function<void()> &turn,
-        const std::function<void()> &otherwise = [] {});
+    void whenKnown(
+        const QString &partner, Roster &roster, const std::function<void()> &turn, const std::function<void()> &otherwise = [] {});
 
     // How a partner is called here is up to whoever holds the records.
     virtual bool isKnown(const QString &partner) const = 0;

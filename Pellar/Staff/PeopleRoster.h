@@ -17,10 +17,10 @@ public:
 
     // Each gives the person as they are then. Without a handle they get one made from their name. `whenToAsk` tells agents what to ask
     // them about.
-    Q_INVOKABLE void add(const QString &name, const QString &handle, const QString &role, const QString &whenToAsk, bool isAskable,
-        Outcome *outcome);
+    Q_INVOKABLE void add(
+        const QString &name, const QString &handle, const QString &role, const QString &whenToAsk, bool isAskable, Outcome *outcome);
     // Writes only what differs from `person`: the rest may have changed since that was read.
-    Q_INVOKABLE void change(const Person &person, const QString &name, const QString &role, const QString &whenToAsk, bool isAskable,
-        Outcome *outcome);
+    Q_INVOKABLE void change(
+        const Person &person, const QString &name, const QString &role, const QString &whenToAsk, bool isAskable, Outcome *outcome);
     Q_INVOKABLE void remove(const Person &person, Outcome *outcome);
 };

@@ -155,9 +155,7 @@ void Personnel::openBrokenOut(const QString &partner, const BrokenOut &thread)
 void Personnel::findChats()
 {
     reading_ = {};
-    const auto inWorkspace = [this](auto find) {
-        return [workspace = workspace(), find] { return Workspaces::within(workspace, find); };
-    };
+    const auto inWorkspace = [this](auto find) { return [workspace = workspace(), find] { return Workspaces::within(workspace, find); }; };
     const auto showSessions = [this](std::future<QList<SessionInfo>> found) {
         QList<AgentChat> rows;
         sessions_.clear();
@@ -184,7 +182,8 @@ void Personnel::newThread()
 {
     if (!tabs() || agents()->leaving().contains(chosen()->handle) || teams()->leaving().contains(chosen()->handle))
         return;
-    Workspaces::within(workspace(), [&] { tabs()->begin(agent() ? ChatKind(NewAgentChat{.agent = *agent()}) : TeamsChat{.team = *team()}); });
+    Workspaces::within(
+        workspace(), [&] { tabs()->begin(agent() ? ChatKind(NewAgentChat{.agent = *agent()}) : TeamsChat{.team = *team()}); });
 }
 
 void Personnel::open(const AgentChat &chat)
@@ -198,9 +197,8 @@ void Personnel::open(const AgentChat &chat)
 void Personnel::open(const SessionInfo &chat)
 {
     show({Kind::Agent, chat.agent}, [this, chat] {
-        Workspaces::within(workspace(), [&] {
-            tabs()->open({.id = chat.id, .title = chat.title, .updated = chat.updated}, SavedChat{.info = chat});
-        });
+        Workspaces::within(
+            workspace(), [&] { tabs()->open({.id = chat.id, .title = chat.title, .updated = chat.updated}, SavedChat{.info = chat}); });
     });
 }
 

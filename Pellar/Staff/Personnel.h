@@ -67,7 +67,8 @@ public:
     void openMainChat(const PersonnelChoice &who);
     // A new thread that begins with this. `told` hears whether there is one: not with somebody who has gone, or is a human.
     void start(
-        const PersonnelChoice &who, const QString &text, const QStringList &files = {}, const std::function<void(bool hasBegun)> &told = [](bool) {});
+        const PersonnelChoice &who, const QString &text, const QStringList &files = {},
+        const std::function<void(bool hasBegun)> &told = [](bool) {});
     void adopt(std::unique_ptr<Conversation> chat, const Agent &agent); // one that was made elsewhere
 
     // A handle for a new agent, person or team that nobody has yet; `otherwise` is for a name without letters.
@@ -79,8 +80,7 @@ public:
     Q_INVOKABLE QStringList newcomers(const QString &text, const Team &team) const;
 
     // With their records, the lead first. `owner` is the project whose members they are.
-    QList<TeamMember> members(
-        const QList<ProjectMember> &members, const QString &lead, const std::optional<Project> &owner = {}) const;
+    QList<TeamMember> members(const QList<ProjectMember> &members, const QString &lead, const std::optional<Project> &owner = {}) const;
 
     bool isListed(const Agent &agent, Filter filter, const QDateTime &now) const;
     Q_INVOKABLE int activeAgents(const QDateTime &now) const;

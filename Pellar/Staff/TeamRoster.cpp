@@ -34,15 +34,16 @@ struct Found {
 }
 
 TeamRoster::TeamRoster(const Workspace &workspace) :
-    Roster(workspace, [this] {
-        return [this, found = Found::read()] {
-            OpenChats::shared().closeGone("team", found.folders, this->workspace());
-            OpenChats::shared().renew(found.teams + found.owned, this->workspace());
-            set_teams(found.teams);
-            set_owned(found.owned);
-            showProblems(found.problems);
-        };
-    }),
+    Roster(workspace,
+        [this] {
+            return [this, found = Found::read()] {
+                OpenChats::shared().closeGone("team", found.folders, this->workspace());
+                OpenChats::shared().renew(found.teams + found.owned, this->workspace());
+                set_teams(found.teams);
+                set_owned(found.owned);
+                showProblems(found.problems);
+            };
+        }),
     agents_(ofWorkspace<AgentRoster>(workspace))
 {
     connect(agents_.get(), &AgentRoster::staffChanged, this, [this] { refresh(); }); // who leads depends on who is there
@@ -91,9 +92,8 @@ void TeamRoster::change(const Team &team, const QString &name, const QString &de
 
 void TeamRoster::remove(const Team &team, Outcome *outcome)
 {
-    const auto closeChats = [team, workspace = workspace()](const auto &then) {
-        OpenChats::shared().closeTeams(team.handle, workspace, then);
-    };
+    const auto closeChats = [team, workspace = workspace()](
+                                const auto &then) { OpenChats::shared().closeTeams(team.handle, workspace, then); };
     const auto remove = [team, workspace = workspace()] {
         Teams::remove(team, true);
         MainThread::later([=] {

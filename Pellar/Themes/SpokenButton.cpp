@@ -118,7 +118,9 @@ private:
         auto *news = new QQuickItem(button->window()->contentItem());
         news->setVisible(false);
         news->setSize({1, 1});
-        const auto tell = [&](const char *property, const QVariant &value) { QQmlProperty(news, property, qmlContext(button)).write(value); };
+        const auto tell = [&](const char *property, const QVariant &value) {
+            QQmlProperty(news, property, qmlContext(button)).write(value);
+        };
         tell("Accessible.role", QAccessible::Notification);
         tell("Accessible.name", QAccessible::queryAccessibleInterface(button)->text(QAccessible::Name));
         news->setVisible(true);

@@ -53,10 +53,7 @@ public:
         *start = item()->property("selectionStart").toInt();
         *end = item()->property("selectionEnd").toInt();
     }
-    void setSelection(int, int start, int end) override
-    {
-        QMetaObject::invokeMethod(item(), "select", Q_ARG(int, start), Q_ARG(int, end));
-    }
+    void setSelection(int, int start, int end) override { QMetaObject::invokeMethod(item(), "select", Q_ARG(int, start), Q_ARG(int, end)); }
     void addSelection(int start, int end) override { setSelection(0, start, end); }
     void removeSelection(int) override { QMetaObject::invokeMethod(item(), "deselect"); }
 
@@ -120,7 +117,8 @@ private:
 QAccessibleInterface *SpokenField::make(const QString &className, QObject *object)
 {
     const bool isLine = className == "QQuickTextInput";
-    if ((isLine || className == "QQuickTextEdit") && QAccessible::isActive() && !object->findChild<TypingTeller *>({}, Qt::FindDirectChildrenOnly))
+    if ((isLine || className == "QQuickTextEdit") && QAccessible::isActive() &&
+        !object->findChild<TypingTeller *>({}, Qt::FindDirectChildrenOnly))
         new TypingTeller(static_cast<QQuickItem *>(object));
     return isLine ? new SpokenFieldInterface(object) : nullptr;
 }

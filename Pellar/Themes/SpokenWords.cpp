@@ -8,7 +8,8 @@
 
 static const QObject *attached(const QObject *item)
 {
-    const auto found = std::ranges::find_if(item->children(), [](const QObject *child) { return child->inherits("QQuickAccessibleAttached"); });
+    const auto found =
+        std::ranges::find_if(item->children(), [](const QObject *child) { return child->inherits("QQuickAccessibleAttached"); });
     return found == item->children().end() ? nullptr : *found;
 }
 

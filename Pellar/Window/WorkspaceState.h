@@ -48,7 +48,8 @@ class WorkspaceState : public QObject {
     Q_PROPERTY(RightSidebarShowing *right READ right CONSTANT)
     SETTABLE(bool, isReduced) // the user wants few movements
     OBSERVED(RightSidebar, page) // that it shows
-    OBSERVED(QVariantMap, aside) // the records that its pages are about: "agent", "person", "team", "project". Each is there before its page.
+    OBSERVED(
+        QVariantMap, aside) // the records that its pages are about: "agent", "person", "team", "project". Each is there before its page.
     Q_PROPERTY(MadeInChat *madeInChat READ madeInChat CONSTANT) // in the one in front
     Q_PROPERTY(bool isExpanded READ isExpanded NOTIFY isExpandedChanged) // both sidebars are away
 

@@ -1,5 +1,5 @@
-#include "AIs/Models/ModelFlow.h"
 #include "AIs/Models/ListedModels.h"
+#include "AIs/Models/ModelFlow.h"
 
 #include <gtest/gtest.h>
 
@@ -29,7 +29,8 @@ TEST(ListedModels, PutsModelsInOrderWithTheUndatedOnesLast)
 
 TEST(ListedModels, OffersWhatMakesSense)
 {
-    EXPECT_EQ(ids(ListedModels::offered({model("chat"), model("Text-EMBED-3"), {.id = "picture", .category = ModelCategory::Image}})), "chat");
+    EXPECT_EQ(
+        ids(ListedModels::offered({model("chat"), model("Text-EMBED-3"), {.id = "picture", .category = ModelCategory::Image}})), "chat");
     EXPECT_EQ(ListedModels::orders({}), QList{ModelOrder::Name});
     EXPECT_EQ(ListedModels::orders({model("a", 2024), model("b")}), (QList{ModelOrder::Name, ModelOrder::Released}));
     EXPECT_EQ(ListedModels::orders({model("a", 2024), model("b"), model("c")}), QList{ModelOrder::Name});

@@ -51,7 +51,10 @@ protected:
     static bool hasEnded(const RoutineRoster &roster, RoutineRun::Outcome outcome)
     {
         return QTest::qWaitFor(
-            [&] { return roster.running().isEmpty() && roster.lastRuns().value("tidy", {.outcome = RoutineRun::Outcome::Skipped}).outcome == outcome; },
+            [&] {
+                return roster.running().isEmpty() &&
+                    roster.lastRuns().value("tidy", {.outcome = RoutineRun::Outcome::Skipped}).outcome == outcome;
+            },
             15000);
     }
 
@@ -121,8 +124,8 @@ TEST_F(RoutineHostTest, EndsARunWhoseRoutineIsPaused)
     EXPECT_TRUE(host.questions().isEmpty());
     const RoutineRun run = roster->lastRuns()["tidy"];
     EXPECT_EQ(run.note, "The routine was paused meanwhile.");
-    const std::shared_ptr<Session> chat = Workspaces::within(
-        workspace, [&] { return SessionStore().open(run.session, [](const Model &) { return QString(); }, {}); });
+    const std::shared_ptr<Session> chat =
+        Workspaces::within(workspace, [&] { return SessionStore().open(run.session, [](const Model &) { return QString(); }, {}); });
     EXPECT_TRUE(chat->transcript().last().text.startsWith("I was stopped before this was finished."));
 }
 
@@ -147,8 +150,9 @@ TEST_F(RoutineHostTest, ShowsOnItsRowWhatARunAsks)
 TEST_F(RoutineHostTest, CallsOnlyWhatWasDoneDone)
 {
     const QDateTime now = QDateTime::currentDateTimeUtc();
-    const Routine routine = Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::single(now.addSecs(-60), QTimeZone::utc())},
-        now.addSecs(-120), workspace.folder + "/routines");
+    const Routine routine =
+        Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::single(now.addSecs(-60), QTimeZone::utc())},
+            now.addSecs(-120), workspace.folder + "/routines");
     RoutineDesk desk;
     for (const auto &[outcome, status] : {std::pair(RoutineRun::Outcome::Skipped, "Not done"), {RoutineRun::Outcome::Done, "Done"}}) {
         Routines::record({.scheduled = *routine.schedule.once, .outcome = outcome}, routine);
@@ -197,7 +201,8 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     roster->runNow(routine);
     ASSERT_TRUE(QTest::qWaitFor([&] { return notices.size() == 2; }, 15000));
     EXPECT_EQ(notices[1],
-        "The routine Tidy is waiting on you (Trial): Anthropic's key isn't working, so the routine is paused. It goes on when that's over.");
+        "The routine Tidy is waiting on you (Trial): Anthropic's key isn't working, so the routine is paused. It goes on when that's "
+        "over.");
     EXPECT_TRUE(Routines::read(routine.folder).isPaused);
 
     isRefused = false;

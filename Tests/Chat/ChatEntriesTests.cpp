@@ -88,7 +88,8 @@ TEST(ChatEntries, HasItsRowsInTheOrderThatIsSeen)
     lines.show({ChatLine(reply(1, "One")), ChatLine(reply(2, "Two")), ChatLine(reply(3, "Three"))});
     const auto inOrder = [&] {
         QStringList said;
-        for (const QQuickItem *row : screen.window.rootObject()->findChild<QQuickItem *>("list")->property("contentItem").value<QQuickItem *>()->childItems())
+        for (const QQuickItem *row :
+            screen.window.rootObject()->findChild<QQuickItem *>("list")->property("contentItem").value<QQuickItem *>()->childItems())
             if (const QVariant line = row->property("row"); line.isValid())
                 said.append(line.value<ChatLine>().entry().value<LiveItem>().text);
         return said == QStringList{"One", "Two", "Three"};

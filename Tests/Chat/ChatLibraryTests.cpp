@@ -12,7 +12,8 @@ TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
     const SessionStore store(folder.filePath("sessions"));
     const auto save = [&](int first, int end) {
         for (int number = first; number < end; ++number)
-            store.save({.info = {.id = QString::number(number), .providerName = "local", .created = noon, .updated = noon.addSecs(number)}});
+            store.save(
+                {.info = {.id = QString::number(number), .providerName = "local", .created = noon, .updated = noon.addSecs(number)}});
     };
     save(0, 50);
     ChatLibrary library(store);

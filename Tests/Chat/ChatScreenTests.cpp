@@ -58,14 +58,16 @@ TEST_F(ChatScreenTest, SaysWhenATurnIsDoneAndGivesBackWhatWasStopped)
 TEST_F(ChatScreenTest, HasAScreenReaderSayWhatComesOnceAndWhole)
 {
     Tools::handOver({std::make_shared<PlayedTool>(
-        "run_terminal_command", "Terminal", [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; },
-        PlayedTool::forCommand)});
+        "run_terminal_command", "Terminal",
+        [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; }, PlayedTool::forCommand)});
     const auto says = [](Screen &screen, const QString &words) {
         return QTest::qWaitFor([&] { return announced(screen.window.contentItem()) == words; });
     };
     talk->send("run make");
-    EXPECT_TRUE(says(screen, "Run a command on this computer?, @ada is asking\n{\"command\":\"make\"}\n"
-                             "Buttons: Allow, Don't Allow, Details")) << qPrintable(announced(screen.window.contentItem()));
+    EXPECT_TRUE(says(screen,
+        "Run a command on this computer?, @ada is asking\n{\"command\":\"make\"}\n"
+        "Buttons: Allow, Don't Allow, Details"))
+        << qPrintable(announced(screen.window.contentItem()));
     screen.press("Allow");
     ASSERT_TRUE(rests(*talk));
     EXPECT_TRUE(says(screen, lines(*talk).last()));

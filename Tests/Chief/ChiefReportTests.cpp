@@ -26,7 +26,8 @@ TEST(ChiefReport, TellsOfTheNextRoutine)
     const auto routine = [](const QString &name, const QString &cron, bool isPaused) {
         return Routine{.name = name, .schedule = Schedule::read(cron, QTimeZone::systemTimeZone()), .isPaused = isPaused};
     };
-    const Routine tidy = routine("Tidy", "0 14 * * *", false), plan = routine("Plan", "0 8 * * *", false), off = routine("Off", "0 10 * * *", true);
+    const Routine tidy = routine("Tidy", "0 14 * * *", false), plan = routine("Plan", "0 8 * * *", false),
+                  off = routine("Off", "0 10 * * *", true);
     EXPECT_EQ(ChiefReport::noteOn({plan, tidy, off}, now), "next: Tidy, " + Text::partsOfTime(now.addSecs(5 * 3600), "jmm"));
     EXPECT_TRUE(ChiefReport::noteOn({plan, off}, now).startsWith("next: Plan, Mar 13, 2026"));
     EXPECT_EQ(ChiefReport::noteOn({off}, now), "1 paused");

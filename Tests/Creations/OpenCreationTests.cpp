@@ -1,5 +1,5 @@
-#include "DesktopBrowser.h"
 #include "Creations/OpenCreation.h"
+#include "DesktopBrowser.h"
 #include "Failing.h"
 #include "Platform/Files.h"
 #include "Records/Workspace.h"

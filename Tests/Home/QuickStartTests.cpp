@@ -33,11 +33,14 @@ TEST_F(QuickStartFiles, AreCopiedToTheChatThatDoesTheWork)
     const QStringList files{folder.filePath("one/Logo.png"), folder.filePath("two/logo.PNG"), folder.filePath("notes.txt")};
     ASSERT_EQ(::setxattr(qPrintable(files[2]), "user.xdg.origin.url", "a", 1, 0), 0); // as browsers do
     const WorkRequest first = WorkRequest::of(capability("websites"), {}, files, folder.filePath("chat"), now);
-    EXPECT_EQ(first.files, (QStringList{folder.filePath("chat/attached/20261231-090507/Logo.png"), folder.filePath("chat/attached/20261231-090507/logo 2.PNG")}));
+    EXPECT_EQ(first.files,
+        (QStringList{
+            folder.filePath("chat/attached/20261231-090507/Logo.png"), folder.filePath("chat/attached/20261231-090507/logo 2.PNG")}));
     EXPECT_TRUE(first.words.contains("\n- attached/20261231-090507/notes.txt"));
     EXPECT_EQ(FileOrigin::of(folder.filePath("chat/attached/20261231-090507/notes.txt")), "a"); // whoever reads it is as careful
     EXPECT_TRUE(WorkRequest::of(capability("websites"), {}, files, folder.filePath("chat"), now).files[0].contains("-090507-2/"));
-    EXPECT_ANY_THROW(WorkRequest::of(capability("websites"), {}, {folder.filePath("notes.txt"), folder.filePath("gone")}, folder.filePath("other"), now));
+    EXPECT_ANY_THROW(WorkRequest::of(
+        capability("websites"), {}, {folder.filePath("notes.txt"), folder.filePath("gone")}, folder.filePath("other"), now));
     EXPECT_EQ(QDir(folder.filePath("other/attached")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList());
 }
 
@@ -72,7 +75,8 @@ TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
     CapabilityRequest *request = view->findChild<QuickStart *>()->wanted(capability("websites"));
     request->given()->add({folder.filePath("film.mov")});
     bool isSaid = false;
-    QObject::connect(request, &CapabilityRequest::isBeginningChanged, view, [&] { isSaid |= screen.named("Copying your files…") != nullptr; });
+    QObject::connect(
+        request, &CapabilityRequest::isBeginningChanged, view, [&] { isSaid |= screen.named("Copying your files…") != nullptr; });
     screen.press("Start with Pellar");
     EXPECT_TRUE(isSaid);
     QTest::keyClick(&screen.window, Qt::Key_Escape);

@@ -21,8 +21,11 @@ TEST(PluginItem, TellsWhatThereIsToKnow)
     }
     EXPECT_EQ(sections, QStringList({"Run it yourself: /deep-research", "Allowed while in use: Read", "To put right: Too long, Fax"}));
 
-    const PluginItem blueprint = PluginItem::of(Blueprint{
-        .name = "site", .source = Blueprint::Source::Builtin, .stages = {{.name = "write-it", .produces = {"a", "b"}}}, .serve = "site", .run = "x"});
+    const PluginItem blueprint = PluginItem::of(Blueprint{.name = "site",
+        .source = Blueprint::Source::Builtin,
+        .stages = {{.name = "write-it", .produces = {"a", "b"}}},
+        .serve = "site",
+        .run = "x"});
     EXPECT_EQ(blueprint.summary(), "Built in · 1 stage");
     EXPECT_EQ(blueprint.facts.last().words, "Previewed in a browser");
     EXPECT_EQ(blueprint.sections.first().entries.first().note, "Leaves a, b");

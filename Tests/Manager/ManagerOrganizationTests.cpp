@@ -23,11 +23,12 @@ TEST(ManagerOrganization, DrawsWhoAnswersToWhom)
     const Team press{.handle = "press", .name = "Press", .lead = "ada", .members = {{"gone", "Prints"}, {"ada", "Edits"}, {"jonas", ""}}};
     const Project site{.handle = "site", .name = "Site"};
 
-    const auto organization = ManagerOrganization::of({own, bob, ada, chief}, {press, {.handle = "a2", .name = "A 2"}}, {jonas, you}, {site});
+    const auto organization =
+        ManagerOrganization::of({own, bob, ada, chief}, {press, {.handle = "a2", .name = "A 2"}}, {jonas, you}, {site});
     EXPECT_EQ(drawn(organization),
         (QStringList{"Mara: Owner · You L", "  Pellar:  T", "    A 2: No members |T", "    Press: 3 members · led by @ada |T",
-            "      Ada: Writer · Lead · Edits ||T", "      @gone: No one has this handle now ||T", "      Jonas:  ||L", "    bob: writer |T",
-            "    Own: Writer · Site |L", "  Jonas:  L"}));
+            "      Ada: Writer · Lead · Edits ||T", "      @gone: No one has this handle now ||T", "      Jonas:  ||L",
+            "    bob: writer |T", "    Own: Writer · Site |L", "  Jonas:  L"}));
     EXPECT_EQ(organization.node("agent/own")->summon()->text, "site");
     EXPECT_FALSE(organization.node("team/press/gone")->summon());
     EXPECT_EQ(organization.counts().agents, 4);

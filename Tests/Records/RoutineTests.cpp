@@ -55,7 +55,8 @@ TEST_F(RoutineRecords, AreWrittenAsPeopleWouldAndReadBackTheSame)
 
 TEST_F(RoutineRecords, KeepWhatTheUserWroteByHand)
 {
-    const Routine routine = write("tidy", "---\nname: Tidy\n# at night\nschedule: 0 8 * * *\ncolour: blue\n---\nTidy up. <!-- but not the attic -->\n");
+    const Routine routine =
+        write("tidy", "---\nname: Tidy\n# at night\nschedule: 0 8 * * *\ncolour: blue\n---\nTidy up. <!-- but not the attic -->\n");
     Routines::setPaused(true, routine, "Holidays", now);
     const QString text = Files::readText(routine.file()).value_or("");
     EXPECT_TRUE(text.startsWith("---\nname: Tidy\n# at night\nschedule: 0 8 * * *\ncolour: blue\n")) << text.toStdString();
@@ -101,7 +102,8 @@ TEST_F(RoutineRecords, ForgetRunsFromBeforeAChange)
         "That schedule has runs 5 minutes apart. The least is 15 minutes.");
     const QDateTime between(QDate(2026, 12, 31), QTime(9, 2), zone); // the next two runs are a year apart, those after them aren't
     EXPECT_THROW(
-        Routines::create({.name = "Later", .prompt = "x", .schedule = Schedule::read("0,5 9 31 12 *", zone)}, between, folder.path()), Failure);
+        Routines::create({.name = "Later", .prompt = "x", .schedule = Schedule::read("0,5 9 31 12 *", zone)}, between, folder.path()),
+        Failure);
     const Routine routine =
         Routines::create({.name = "Tidy", .prompt = "x", .schedule = Schedule::read("@hourly", zone)}, now, folder.path());
     const auto change = [&](const std::function<void(Routine &)> &change) { Routines::change(routine, change, now); };

@@ -59,10 +59,8 @@ TEST(Drones, AreAsCarefulAsWhoSentThemAndAskNobody)
 TEST(Drones, MayReadWebPages)
 {
     const auto request = [](const QString &) {
-        return PermissionRequest{.tool = "WebFetch",
-            .subject = "example.com",
-            .actions = {{{"example.com"}}},
-            .matching = PermissionRequest::Matching::Domain};
+        return PermissionRequest{
+            .tool = "WebFetch", .subject = "example.com", .actions = {{{"example.com"}}}, .matching = PermissionRequest::Matching::Domain};
     };
     Tools::handOver({std::make_shared<PlayedTool>(
         "read_file", "WebFetch", [](const QString &, const ToolContext &) { return ToolOutput{.text = "the page"}; }, request)});

@@ -111,8 +111,8 @@ TEST_F(InstructionsTest, TellWhatOthersHaveInHand)
     Files::write(project.memoryFolder() + "/MEMORY.md", "The book opens in Lima.");
     within([&] {
         Projects::setLead("ada", project, Agents::folder());
-        const Agent chief = Agents::create(
-            {.name = "Pellar", .handle = "pellar", .brain = Local::placeholder(), .isChiefOfStaff = true}, Agents::folder());
+        const Agent chief =
+            Agents::create({.name = "Pellar", .handle = "pellar", .brain = Local::placeholder(), .isChiefOfStaff = true}, Agents::folder());
         EXPECT_TRUE(Instructions::assemble({.agent = chief}).contains("The user's projects:\n- ::book (Book) Led by @ada."));
         EXPECT_TRUE(Instructions::assemble({.agent = ada, .project = project}).contains("The book opens in Lima."));
         EXPECT_TRUE(Instructions::assemble({.agent = ada}).contains("You lead this team: They make"));

@@ -60,8 +60,7 @@ TEST(LiveItems, AResultClosesTheCallThatItBelongsTo)
     show(Event::ofDrone(1, result("a"))); // none of these
     show(result("b")); // the one whose input wasn't known yet
     show({Event::Waited{"Read", "b", 1}});
-    EXPECT_EQ(shown(items),
-        QStringList({"tool|Read|b|Done", "tool|Read|a|open", "tool|Read|a|Done", "drone 1|tool|Read|a|Done"}));
+    EXPECT_EQ(shown(items), QStringList({"tool|Read|b|Done", "tool|Read|a|open", "tool|Read|a|Done", "drone 1|tool|Read|a|Done"}));
     EXPECT_EQ(items.rows()[2].waited, 5);
     EXPECT_EQ(items.rows()[0].waited, 0);
 

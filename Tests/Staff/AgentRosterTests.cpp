@@ -112,9 +112,8 @@ TEST_F(AgentRosterTest, WritesOnlyWhatTheUserChanged)
     add("Ann");
     const Agent known = roster.agents().first();
     Workspaces::within(workspace, [&] { Agents::change(known, {.role = "Editor", .instructions = "Be brief."}); });
-    const Asked change([&](Outcome *outcome) {
-        roster.change(known, "Anna", known.role, "Edits.", known.instructions, Local::placeholder(), outcome);
-    });
+    const Asked change(
+        [&](Outcome *outcome) { roster.change(known, "Anna", known.role, "Edits.", known.instructions, Local::placeholder(), outcome); });
     EXPECT_EQ(change.trouble, "");
     const Agent now = roster.agents().first();
     EXPECT_EQ((QStringList{now.name, now.role, now.description, now.instructions}), QStringList({"Anna", "Editor", "Edits.", "Be brief."}));

@@ -102,7 +102,8 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
     ASSERT_TRUE(QDir(workspace.filePath("agents/ada")).removeRecursively());
     within([] { Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder()}, Agents::folder()); });
     read();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
     QTest::qWait(500); // the old turn has ended
     EXPECT_TRUE(personnel->tabs()->mainChat()->transcript().entries().isEmpty());
     EXPECT_EQ(personnel->tabs()->mainChat()->draft()->text(), "");

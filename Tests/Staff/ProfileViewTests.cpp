@@ -107,8 +107,8 @@ TEST_F(ProfileViewTest, OpensAThreadFromItsCard)
     ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->agents().size() == 2; }));
     personnel.toggleAgent("bob");
 
-    Screen page("Staff/StaffPage",
-        {{"tabs", QVariant::fromValue(personnel.tabs())}, {"symbol", "person.fill"}, {"title", "Bob"}}, QSize(700, 600));
+    Screen page(
+        "Staff/StaffPage", {{"tabs", QVariant::fromValue(personnel.tabs())}, {"symbol", "person.fill"}, {"title", "Bob"}}, QSize(700, 600));
     QSignalSpy asked(page.window.rootObject(), SIGNAL(asked(QVariant)));
     ASSERT_TRUE(QTest::qWaitFor([&] { return page.named("Open Thread"); }));
     QTest::qWait(700); // it comes to rest

@@ -32,7 +32,8 @@ TEST_F(UseBrowser, TurnsCallsIntoRequests)
 {
     const QString address = "Give `url`: a web address, starting with https:// or http://.";
     const std::pair<Json, std::variant<Request, QString>> cases[] = {
-        {{{"action", "open"}, {"url", " news.example/a "}, {"new_tab", true}}, Request{Request::Open{QUrl("https://news.example/a"), {}, true}}},
+        {{{"action", "open"}, {"url", " news.example/a "}, {"new_tab", true}},
+            Request{Request::Open{QUrl("https://news.example/a"), {}, true}}},
         {{{"action", "open"}, {"url", "ftp://a.example"}}, address},
         {{{"action", "open"}, {"url", "file:///etc/passwd"}}, address},
         {{{"action", "open"}}, address},
@@ -113,7 +114,8 @@ TEST_F(UseBrowser, OpensNothingUnaskedOnceItHasReadAPrivatePage)
 
 TEST_F(UseBrowser, AsksBeforeAFolderGoesWithItsBookmarks)
 {
-    browser->answer.bookmarks = {{"News", "", QList<BrowserBookmark>{{"A", "http://a.example", {}}}}, {"Old", "", QList<BrowserBookmark>()}};
+    browser->answer.bookmarks = {
+        {"News", "", QList<BrowserBookmark>{{"A", "http://a.example", {}}}}, {"Old", "", QList<BrowserBookmark>()}};
     use({{"action", "remove_bookmark"}, {"folder", "old"}});
     EXPECT_TRUE(asked.isEmpty());
     use({{"action", "remove_bookmark"}, {"folder", "news"}});

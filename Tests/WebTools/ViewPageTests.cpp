@@ -7,7 +7,8 @@ class ViewPage : public ToolTest {
 protected:
     ViewPage()
     {
-        write("site/index.html", "<title>Garden</title><body style='margin:0;height:900px'><script>console.error('oak')</script><input id=a>");
+        write("site/index.html",
+            "<title>Garden</title><body style='margin:0;height:900px'><script>console.error('oak')</script><input id=a>");
         service = awaited([this] { return Services::preview(path("site"), "garden", "Garden", false); });
     }
     ~ViewPage() override { Services::stop("garden"); }

@@ -58,7 +58,13 @@ TEST_F(ToolbarTest, HandsTheKeyboardToTheChatThatIsAskedFor)
     Workspaces::within(bakery, [] {
         Agents::create({.name = "Ben", .handle = "ben", .brain = Local::placeholder()}, Agents::folder());
         const QDateTime now = QDateTime::currentDateTimeUtc();
-        SessionStore().save({.info = {.id = "bread", .title = "Bread", .agent = "ben", .providerName = "local", .model = "placeholder", .created = now, .updated = now}});
+        SessionStore().save({.info = {.id = "bread",
+                                 .title = "Bread",
+                                 .agent = "ben",
+                                 .providerName = "local",
+                                 .model = "placeholder",
+                                 .created = now,
+                                 .updated = now}});
     });
     state->workspaces()->makeCurrent(bakery);
     // The second time the chat is there already, and the keyboard elsewhere.

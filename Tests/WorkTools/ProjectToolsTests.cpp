@@ -251,7 +251,8 @@ TEST_F(ProjectTools, SplitAndMarkTasksAsTheirOwnersMay)
     const Agent cy = *within([&] { return Agents::named("cy", Agents::folder()); });
     const QString away = workspace.filePath("away");
     ASSERT_TRUE(QDir().rename(cy.file->section('/', 0, -2), away));
-    EXPECT_EQ(split(1, parts).text, "Not on the Menu team: @cy. Its members: @bo. Give each part to one of them, and call split_task again.");
+    EXPECT_EQ(
+        split(1, parts).text, "Not on the Menu team: @cy. Its members: @bo. Give each part to one of them, and call split_task again.");
     ASSERT_TRUE(QDir().rename(away, cy.file->section('/', 0, -2)));
     EXPECT_EQ(split(1, parts).summary, "2 parts · @cy, @bo");
     EXPECT_EQ(ProjectTasks::listing(kept(), false),

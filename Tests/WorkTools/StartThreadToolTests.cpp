@@ -37,8 +37,8 @@ protected:
     {
         within([&] {
             context.agent = *Agents::named(handle, Agents::folder());
-            context.conversations = std::make_shared<SessionConversations>(SessionConversations::New{
-                .chain = {handle}, .folder = folder, .store = SessionStore(), .agentsFolder = Agents::folder()});
+            context.conversations = std::make_shared<SessionConversations>(
+                SessionConversations::New{.chain = {handle}, .folder = folder, .store = SessionStore(), .agentsFolder = Agents::folder()});
         });
     }
 
@@ -100,7 +100,8 @@ TEST_F(Threads, LeaveTheUsersBrowserBehind)
 TEST_F(Threads, AreRefusedWithWhatToDoInstead)
 {
     const QString elsewhere = "A chat between agents is for those on a project you're in, or on a team with you. ";
-    const QString notOnIt = "Work is handed to a project by the Chief of Staff, or by someone on it. Ask the Chief of Staff with ask_agent.";
+    const QString notOnIt =
+        "Work is handed to a project by the Chief of Staff, or by someone on it. Ask the Chief of Staff with ask_agent.";
     const QList<std::pair<Json, QString>> cases{
         {{{"brief", " "}}, "A thread needs a brief: what it's for, and what done looks like."},
         {{{"brief", "x"}, {"with", {"cy"}}}, elsewhere + "@cy isn't on one with you: ask with ask_agent instead."},

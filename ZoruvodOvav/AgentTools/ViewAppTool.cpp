@@ -83,7 +83,8 @@ ToolOutput ViewAppTool::run(const QString &input, const ToolContext &context) co
     return {.text = "“" + screen + "” on this " MACHINE ", " + (isDark ? "dark" : "light") + ": " + pixels +
             " pixels, shown here and saved at " + place +
             ". It's the sample as it starts: check the layout, that nothing is cut off or overlaps, and that the text reads. What happens "
-            "when it's used isn't shown. (The window is drawn without being put on screen, so shadows are missing. That isn't the app's doing.)",
+            "when it's used isn't shown. (The window is drawn without being put on screen, so shadows are missing. That isn't the app's "
+            "doing.)",
         .summary = screen + " · " + pixels,
         .pictures = {{place, Attachment::Kind::Image, "image/jpeg", *preview}}};
 }

@@ -5,7 +5,8 @@
 #include <QHash>
 #include <mutex>
 
-// What was read from files, for as long as they stay as they are. What nobody has asked for in a while is let go. May be used from any thread.
+// What was read from files, for as long as they stay as they are. What nobody has asked for in a while is let go. May be used from any
+// thread.
 template <class Value>
 class FileCache {
 public:

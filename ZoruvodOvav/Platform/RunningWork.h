@@ -14,8 +14,8 @@ public:
     RunningWork(const RunningWork &) = delete;
     ~RunningWork();
 
-    // Runs the body as such work. To be stopped from here is the same to it as when the work around it is stopped. Where the folder is about
-    // to go, it ends with `Cancelled` before it begins.
+    // Runs the body as such work. To be stopped from here is the same to it as when the work around it is stopped. Where the folder is
+    // about to go, it ends with `Cancelled` before it begins.
     template <class Body>
     static auto run(const QString &folder, Body &&body)
     {

@@ -266,8 +266,8 @@ QString Text::dateAndTime(const QDateTime &time, Width width)
 {
     using Format = icu::DateFormat;
     const bool isWide = width == Width::Wide;
-    const std::unique_ptr<Format> format(
-        Format::createDateTimeInstance(isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, usersLocale("LC_TIME")));
+    const std::unique_ptr<Format> format(Format::createDateTimeInstance(
+        isWide ? Format::kFull : Format::kMedium, isWide ? Format::kFull : Format::kShort, usersLocale("LC_TIME")));
     return formatted(time, *format);
 }
 

@@ -107,8 +107,8 @@ struct State {
 State state(const Routine &routine);
 // The runs after that moment haven't been dealt with.
 QDateTime handled(const Routine &routine, const QDateTime &now = QDateTime::currentDateTimeUtc());
-// For a clock that was ahead and has been set right: forgets runs that are noted as dealt with though they are still to come, and notes when a
-// routine was first looked at that is from a time to come.
+// For a clock that was ahead and has been set right: forgets runs that are noted as dealt with though they are still to come, and notes
+// when a routine was first looked at that is from a time to come.
 void followClock(const Routine &routine, const QDateTime &now);
 
 // A run that is to be done now.

@@ -231,9 +231,8 @@ static Ending carryOut(const RoutineWork &work, Session &session, const QString 
     const auto answer = [&]() -> Ending {
         std::optional<TurnResult> result;
         try {
-            result = RunningWork::run(work.routine.folder, [&] {
-                return isWanted(work.routine) ? turn(session, prompt, limit, notes) : throw Cancelled();
-            });
+            result = RunningWork::run(
+                work.routine.folder, [&] { return isWanted(work.routine) ? turn(session, prompt, limit, notes) : throw Cancelled(); });
         } catch (const Cancelled &) {
             throwIfCancelled(); // more than this routine is to end
             return {.cut = Cut::Paused};

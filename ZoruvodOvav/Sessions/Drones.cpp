@@ -52,9 +52,8 @@ static QString instructionsFor(const QString &folder)
 {
     return "You are a drone: a short-lived helper sent to do one task and report back to the agent that sent you, which is waiting for "
            "your report along with other drones'. You can search the web and read web pages (web_fetch), " +
-        (canReadFiles(folder)
-                ? "and find and read files in " + PathPattern::abbreviated(folder) + " (" + fileTools().join(", ") + ')'
-                : "but not read files") +
+        (canReadFiles(folder) ? "and find and read files in " + PathPattern::abbreviated(folder) + " (" + fileTools().join(", ") + ')'
+                              : "but not read files") +
         "; nothing else.\n\nDo the task, then reply with your report: just what was asked for, concise and complete, with the addresses of "
         "the pages it came from. Don't ask questions: no one can answer them. If you can't do it, say what you tried and why it didn't "
         "work.";

@@ -41,7 +41,8 @@ QString HarnessWords::loadedByHook(const Skill &skill, bool isBeforeSummary)
 
 QString HarnessWords::ranByUser(const Skill &skill, bool isNew)
 {
-    return "(The user ran /" + skill.name + "; its instructions " + (isNew ? "follow.)\n" + Skills::content(skill) : "were loaded earlier.)");
+    return "(The user ran /" + skill.name + "; its instructions " +
+        (isNew ? "follow.)\n" + Skills::content(skill) : "were loaded earlier.)");
 }
 
 QString HarnessWords::ranByUser(const QString &command, const QString &instructions)
@@ -78,7 +79,8 @@ QString HarnessWords::typed(const QString &prompt)
 
 bool HarnessWords::isOwn(const QString &prompt)
 {
-    return prompt.startsWith("(A hook loaded the ") && prompt.section('\n', 0, 0, QString::SectionIncludeTrailingSep).endsWith(beforeSummary);
+    return prompt.startsWith("(A hook loaded the ") &&
+        prompt.section('\n', 0, 0, QString::SectionIncludeTrailingSep).endsWith(beforeSummary);
 }
 
 QString HarnessWords::groupChat(const QList<ChatRecord::Entry> &lines, qint64 more, bool isOfProject)

@@ -14,8 +14,8 @@
 #include <QDir>
 #include <atomic>
 
-// All that a tool may use during one session: what its caller gave, and here what the session adds. Copying it copies the plain fields; what
-// is held by pointer is shared by every copy.
+// All that a tool may use during one session: what its caller gave, and here what the session adds. Copying it copies the plain fields;
+// what is held by pointer is shared by every copy.
 struct ToolContext : CallerContext {
     Agent agent = Agent::plain();
     std::shared_ptr<SkillSet> skills = std::make_shared<SkillSet>();

@@ -11,7 +11,8 @@ using Request = BrowserRequest;
 const ToolDefinition &UseBrowserTool::definition() const
 {
     static const ToolDefinition definition{.name = "use_browser",
-        .description = "Use the browser the user has open beside this chat (the " DESKTOP_APP "'s Browser window): the same tabs they see, signed in wherever they've signed in. It's there only in that "
+        .description = "Use the browser the user has open beside this chat (the " DESKTOP_APP
+                       "'s Browser window): the same tabs they see, signed in wherever they've signed in. It's there only in that "
                        "window's chat: elsewhere this says so, and web_fetch reads a page instead. Actions: \"tabs\" lists the tabs; "
                        "\"read\" gives a page's words and a numbered list of what can be used on it (links, buttons, fields, rows); "
                        "\"open\" goes to `url` (set `new_tab` to keep the page that's up); \"click\" and \"type\" use something by "
@@ -253,9 +254,8 @@ static QString summaryOf(const BrowserAnswer &answer)
 static bool agrees(Request::Forget &asked, const UserQuestion &about, const ToolContext &context)
 {
     const BrowserAnswer all = context.browser->carryOut({Request::Bookmarks()});
-    const auto folder = std::ranges::find_if(*all.bookmarks, [&](const BrowserBookmark &mark) {
-        return mark.inside && mark.title.compare(*asked.folder, Qt::CaseInsensitive) == 0;
-    });
+    const auto folder = std::ranges::find_if(*all.bookmarks,
+        [&](const BrowserBookmark &mark) { return mark.inside && mark.title.compare(*asked.folder, Qt::CaseInsensitive) == 0; });
     if (folder == all.bookmarks->end() || folder->inside->isEmpty())
         return true;
     asked.most = folder->inside->size();

@@ -17,8 +17,8 @@ const ToolDefinition &PlanTasksTool::definition() const
         .inputSchema = R"json({"type": "object", "properties": {
 "goal": {"type": "string", "description": "What the tasks add up to, in a sentence"},
 "tasks": )json" +
-            TaskTools::proposalsSchema("The tasks still to do, in order", "what to leave alone",
-                "member who does it, e.g. rex; empty for no one in particular") +
+            TaskTools::proposalsSchema(
+                "The tasks still to do, in order", "what to leave alone", "member who does it, e.g. rex; empty for no one in particular") +
             R"json(}, "required": ["goal", "tasks"], "additionalProperties": false})json",
         .strict = true};
     return definition;

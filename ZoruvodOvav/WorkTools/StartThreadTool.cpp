@@ -197,9 +197,8 @@ private:
             names_ = {team->handle};
             replace(team->handle, TeamChats::speakers(*team));
         }
-        const std::shared_ptr<TeamChat> chat =
-            this->chat<ThreadLink::TeamChat>([&](const QString &id) { return TeamChats::open(id, *team, inner_); },
-                [&] { return TeamChats::begin(*team, inner_); });
+        const std::shared_ptr<TeamChat> chat = this->chat<ThreadLink::TeamChat>(
+            [&](const QString &id) { return TeamChats::open(id, *team, inner_); }, [&] { return TeamChats::begin(*team, inner_); });
         return {chat, names_, {ThreadLink::TeamChat{team->handle, chat->id}}};
     }
 
@@ -217,10 +216,10 @@ static ToolOutput refused(const QString &why)
     return ToolOutput::refused(why, lineOf(why));
 }
 
-static ToolOutput ownThread(const Fields &fields, const std::optional<QString> &session, const ToolContext &context, const ToolContext &inner)
+static ToolOutput ownThread(
+    const Fields &fields, const std::optional<QString> &session, const ToolContext &context, const ToolContext &inner)
 {
-    const AgentConversations::Thread thread =
-        context.conversations->thread(context.agent, fields.title, fields.brief, session, inner);
+    const AgentConversations::Thread thread = context.conversations->thread(context.agent, fields.title, fields.brief, session, inner);
     const ThreadLink link{ThreadLink::Session{thread.id}};
     return {.text = "What came of the thread (" + link.words() + "):\n\n" + thread.reply +
             "\n\n(What it made is shown in the thread, not in this chat.)",
@@ -240,8 +239,8 @@ static ToolOutput resultOf(const TeamChat::Conference &conference, const ThreadL
         ++replies;
         last = '@' + line.from + ": " + lineOf(line.text);
     }
-    shown.append(conference.isFull ? "It has had all its replies: take it from here."
-                                   : "To say more in it, give thread: " + link.words() + '.');
+    shown.append(
+        conference.isFull ? "It has had all its replies: take it from here." : "To say more in it, give thread: " + link.words() + '.');
     return {.text = "What was said in the thread (" + link.words() + "):\n\n" + shown.join("\n\n"),
         .summary = QString::number(replies) + (replies == 1 ? " reply · " : " replies · ") + last + link.mark(),
         .succeeded = replies > 0};
@@ -253,8 +252,9 @@ ToolOutput StartThreadTool::run(const QString &input, const ToolContext &context
     if (fields.brief.isEmpty())
         return refused("A thread needs a brief: what it's for, and what done looks like.");
     if (context.threadDepth > deepest)
-        return refused("This is already a thread begun from a thread, so it can't begin another. Answer with what you have, or ask one agent "
-                       "with ask_agent.");
+        return refused(
+            "This is already a thread begun from a thread, so it can't begin another. Answer with what you have, or ask one agent "
+            "with ask_agent.");
     if (context.agent.isDefault() || !context.conversations)
         return refused("Threads are begun by an agent, in a session: this isn't one.");
     ToolContext inner = context;
@@ -274,7 +274,8 @@ ToolOutput StartThreadTool::run(const QString &input, const ToolContext &context
     };
     try {
         const OpenChat open = Chats(fields, carried, context, inner).open();
-        return resultOf(open.chat->confer(context.agent, fields.brief, open.with, fields.title, *context.outsideContent, report), open.link);
+        return resultOf(
+            open.chat->confer(context.agent, fields.brief, open.with, fields.title, *context.outsideContent, report), open.link);
     } catch (const Failure &failure) {
         return refused(failure.message());
     }

@@ -22,12 +22,13 @@ static constexpr qint64 keptBytes = 20'000;
 const ToolDefinition &TerminalTool::definition() const
 {
     static const ToolDefinition definition{.name = "run_terminal_command",
-        .description = "Run a command in " SHELL_NAME " on the user's " MACHINE
-                       " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
-                       "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
-                       "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
-                       "output come back. Open things for the user with `xdg-open … >/dev/null 2>&1 &`: what the command waits for is closed "
-                       "after 120 seconds. The user may need to approve it, and may say no.",
+        .description =
+            "Run a command in " SHELL_NAME " on the user's " MACHINE
+            " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
+            "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
+            "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
+            "output come back. Open things for the user with `xdg-open … >/dev/null 2>&1 &`: what the command waits for is closed "
+            "after 120 seconds. The user may need to approve it, and may say no.",
         .inputSchema = R"json({"type": "object", "properties": {
 "command": {"type": "string", "description": "The command to run, e.g. ls -la ~/Desktop"}
 }, "required": ["command"], "additionalProperties": false})json",

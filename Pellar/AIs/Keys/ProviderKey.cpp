@@ -32,9 +32,8 @@ void ProviderKey::follow()
 bool ProviderKey::hasChatModels() const
 {
     const QList<Model> models = Providers::models();
-    return std::ranges::any_of(models, [this](const Model &model) {
-        return !model.isLocal() && Keys::nameFor(model).compare(provider_, Qt::CaseInsensitive) == 0;
-    });
+    return std::ranges::any_of(models,
+        [this](const Model &model) { return !model.isLocal() && Keys::nameFor(model).compare(provider_, Qt::CaseInsensitive) == 0; });
 }
 
 void ProviderKey::keep(const QString &entry)

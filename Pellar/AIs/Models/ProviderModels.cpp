@@ -5,7 +5,8 @@
 int ProviderModels::show(const QList<ListedModel> &listed)
 {
     QList<ListedModel> models = ListedModels::offered(listed);
-    std::ranges::copy_if(listed, std::back_inserter(models), [](const ListedModel &model) { return model.category != ModelCategory::Text; });
+    std::ranges::copy_if(
+        listed, std::back_inserter(models), [](const ListedModel &model) { return model.category != ModelCategory::Text; });
     const ModelOrder order = ListedModels::orders(models).contains(ModelOrder::Released) ? ModelOrder::Released : ModelOrder::Name;
     QList<ProviderModel> rows;
     for (const ListedModel &model : ListedModels::sorted(ModelShelf::matching(models, wanted_), ModelSorting{order})) {

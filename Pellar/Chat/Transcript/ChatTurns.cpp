@@ -115,8 +115,7 @@ QList<ChatLine> ChatTurns::lines(
         if (!activity.ended.isValid())
             activity.ended = entry->at;
     }
-    activity.isRunning =
-        isRunning && std::none_of(answer, turn.end(), [](const LiveItem &entry) { return entry.kind == LiveItem::Reply; });
+    activity.isRunning = isRunning && std::none_of(answer, turn.end(), [](const LiveItem &entry) { return entry.kind == LiveItem::Reply; });
     if (activity.isRunning && turn.last().kind == LiveItem::Thinking)
         activity.steps.removeLast(); // the working box tells it
     if (const std::optional<ChatMade> things = madeIn(turn, files, creations))

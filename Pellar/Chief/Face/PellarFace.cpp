@@ -103,8 +103,7 @@ static void drawEye(QPainter &painter, const FacePose &pose, int side, const QCo
     const double longitude = std::clamp(pose.yaw + 0.27 * side, -1.1, 1.1), latitude = 0.85 * pose.pitch - 0.24;
     const double width = 3.6 * std::max(std::cos(longitude), 0.22), brow = side < 0 ? pose.browLeft : pose.browRight;
     const QPointF low = at(longitude, latitude + 0.215), high = at(longitude, latitude - 0.215), way = low - high;
-    const double height =
-        std::max(pose.eyeOpen * std::hypot(way.x(), way.y()) * (1 + pose.browPresence * (0.2 * brow - 0.1)), 0.3 * width);
+    const double height = std::max(pose.eyeOpen * std::hypot(way.x(), way.y()) * (1 + pose.browPresence * (0.2 * brow - 0.1)), 0.3 * width);
     painter.save();
     painter.translate((low + high) / 2);
     painter.rotate(std::atan2(way.y(), way.x()) * 180 / std::numbers::pi - 90);

@@ -8,10 +8,10 @@
 #include <QStyleHints>
 
 // What is meant for a button, and what isn't.
-// Only the left mouse button presses one. A click with another one ends there all the same: what lies below has a menu of its own, which has
-// nothing to do with the button.
-// Both clicks of a double click are meant for the button under the first, and a key that is held down for the one that it pressed. When
-// another one has taken its place, it does nothing there: below a row that was removed, it would remove the next.
+// Only the left mouse button presses one. A click with another one ends there all the same: what lies below has a menu of its own, which
+// has nothing to do with the button. Both clicks of a double click are meant for the button under the first, and a key that is held down
+// for the one that it pressed. When another one has taken its place, it does nothing there: below a row that was removed, it would remove
+// the next.
 class Presses : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -44,7 +44,8 @@ private:
 
     QPointer<QQuickItem> view_, focused_, last_; // what has the keyboard here, and had it last
     QPointer<QQuickItem> before_; // what had it, anywhere in the window
-    QMetaObject::Connection following_, moving_, asking_; // the last while a menu or a question of a row has the keyboard, and until somebody has
+    QMetaObject::Connection following_, moving_,
+        asking_; // the last while a menu or a question of a row has the keyboard, and until somebody has
     qreal top_ = 0; // of the row that has it
     bool isChat_ = false;
     int at_ = -1; // the row in which the keyboard is, or was last

@@ -34,7 +34,7 @@ void BundleWindows::show(const ListedBundle &listed, const Workspace &workspace)
         {"Library/BundleWindowView", {{"reader", QVariant::fromValue(reader)}, {"activeChats", QVariant::fromValue(chats.get())}}},
         listed.bundle.title + " - Knowledge Bundle", {1040, 720}, {760, 480}, workspace);
     reader->setParent(window);
-    connect(window, &QObject::destroyed, this, [chats] { }); // they stay as long as it shows them
+    connect(window, &QObject::destroyed, this, [chats] {}); // they stay as long as it shows them
     step_ = open_.isEmpty() ? 0 : (step_ + 1) % 8;
     window->centre(28 * step_);
     connect(window, &QWindow::visibleChanged, this, [this, window](bool isVisible) {

@@ -31,7 +31,8 @@ ManagerPage done(const QList<ActiveChat> &chats, const QSet<QString> &atWork, qs
 ManagerPage projects(const QList<Project> &projects, Project::Status status, const TaskLists &tasks, const QString &chosen);
 
 // Reports
-ManagerPage summary(const ManagerRead &read, const QList<ListedRoutine> &routines, qsizetype waiting, const QString &chosen, const QDateTime &now);
+ManagerPage summary(
+    const ManagerRead &read, const QList<ListedRoutine> &routines, qsizetype waiting, const QString &chosen, const QDateTime &now);
 ManagerPage spending(const ManagerRead &read, const QList<Agent> &agents, const QList<Project> &projects, const QString &chosen);
 ManagerPage activity(const ManagerRead &read, qsizetype limit, const QString &chosen, const QDateTime &now);
 

@@ -30,13 +30,18 @@ ManagerPage ManagerPages::schedule(const QList<ListedRoutine> &routines, const Q
     ManagerList notDue{.title = "Not Due", .nothing = "Routines that are paused or done are listed here."};
     for (const ListedRoutine &listed : routines) {
         const Routine &routine = listed.routine;
-        const bool isToday = listed.next && listed.next->toLocalTime().date() <= now.toLocalTime().date(); // one that is due waits for its turn
-        (isToday ? today : listed.next ? later : notDue)
+        const bool isToday =
+            listed.next && listed.next->toLocalTime().date() <= now.toLocalTime().date(); // one that is due waits for its turn
+        (isToday              ? today
+                : listed.next ? later
+                              : notDue)
             .items.append({.id = "routine/" + routine.handle,
                 .symbol = routine.isPaused ? "pause.circle" : "clock.arrow.circlepath",
                 .title = routine.name,
                 .detail = routine.schedule.inWords() + " · " + (routine.agent.isEmpty() ? "Pellar" : '@' + routine.agent),
-                .trailing = listed.next ? RoutineListings::when(*listed.next, now) : routine.isPaused ? "Paused" : "Done"});
+                .trailing = listed.next ? RoutineListings::when(*listed.next, now)
+                    : routine.isPaused  ? "Paused"
+                                        : "Done"});
     }
     return {.chips = {chip(Text::counted(routines.size(), "routine"), "clock.arrow.circlepath")}, .lists = {today, later, notDue}};
 }

@@ -31,8 +31,7 @@ static ManagerPage pageOf(const Project &project, const TaskList &tasks)
     return page;
 }
 
-ManagerPage ManagerPages::projects(
-    const QList<Project> &projects, Project::Status status, const TaskLists &tasks, const QString &chosen)
+ManagerPage ManagerPages::projects(const QList<Project> &projects, Project::Status status, const TaskLists &tasks, const QString &chosen)
 {
     static const QMap<Project::Status, ManagerList> lists{
         {Project::Status::Planned, {.title = "To Begin", .nothing = "Projects that are agreed but not begun are listed here."}},

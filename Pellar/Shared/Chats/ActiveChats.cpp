@@ -8,10 +8,10 @@
 QString ActiveChat::symbol() const
 {
     using Kind = InboxPlace::Kind;
-    return place.kind == Kind::AgentMain                                                                          ? "bubble.left.and.bubble.right.fill"
-        : place.kind == Kind::Session                                     ? "bubble.left.fill"
+    return place.kind == Kind::AgentMain                                     ? "bubble.left.and.bubble.right.fill"
+        : place.kind == Kind::Session                                        ? "bubble.left.fill"
         : place.kind == Kind::ProjectMain || place.kind == Kind::ProjectChat ? "folder.fill"
-                                                                          : "folder.and.person.fill";
+                                                                             : "folder.and.person.fill";
 }
 
 static QString partnerIn(const SessionInfo &session, const QList<Agent> &agents)

@@ -22,8 +22,8 @@ void Roster::refresh(const std::function<void()> &then)
         });
 }
 
-void Roster::remove(const QString &handle, const QString &folder, const CloseChats &closeChats, const std::function<void()> &work,
-    Outcome *outcome)
+void Roster::remove(
+    const QString &handle, const QString &folder, const CloseChats &closeChats, const std::function<void()> &work, Outcome *outcome)
 {
     const auto done = [this, handle, told = Outcome::await<void>(outcome)](std::future<void> removed) {
         QStringList others = leaving();

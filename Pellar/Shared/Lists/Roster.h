@@ -18,7 +18,10 @@ class Roster : public QObject, public std::enable_shared_from_this<Roster> {
 
 public:
     const Workspace &workspace() const { return workspace_; }
-    Q_INVOKABLE void refresh() { refresh([] {}); }
+    Q_INVOKABLE void refresh()
+    {
+        refresh([] {});
+    }
     // `then` is called when the lists show what stands there now, or later.
     void refresh(const std::function<void()> &then);
 
@@ -46,8 +49,8 @@ protected:
 
     // Removes a record. First its chats end, in all windows, and all that runs in its folder.
     using CloseChats = std::function<void(const std::function<void()> &then)>;
-    void remove(const QString &handle, const QString &folder, const CloseChats &closeChats, const std::function<void()> &work,
-        Outcome *outcome);
+    void remove(
+        const QString &handle, const QString &folder, const CloseChats &closeChats, const std::function<void()> &work, Outcome *outcome);
 
 private:
     const Workspace workspace_;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Platform/Rows.h"
-#include "Shared/Lists/ListOrder.h"
 #include "Platform/Settable.h"
+#include "Shared/Lists/ListOrder.h"
 
 #include <QDateTime>
 

@@ -72,7 +72,9 @@ static QList<ProfileItem> notes(const QString &folder)
         return lines;
     };
     QList<ProfileItem> notes;
-    const auto add = [&](const QString &name, const QString &line) { notes.append({.title = name, .detail = line, .symbol = "note.text"}); };
+    const auto add = [&](const QString &name, const QString &line) {
+        notes.append({.title = name, .detail = line, .symbol = "note.text"});
+    };
     static const QRegularExpression heading("^#+[ \\t]*");
     if (const QStringList index = lines(Memory::indexName); !index.isEmpty())
         add(Memory::indexName, QString(index.first()).remove(heading));
@@ -129,8 +131,7 @@ QList<ProfileItem> ProfileSide::facts(const QVariant &record)
     const auto agent = record.value<Agent>();
     const auto listed = [](const QStringList &names, const QString &none) { return names.isEmpty() ? none : names.join(", "); };
     const std::optional<Model> brain = agent.brain();
-    return {{.title = "Handle", .detail = '@' + agent.handle},
-        {.title = "Model", .detail = brain ? brain->name : "None"},
+    return {{.title = "Handle", .detail = '@' + agent.handle}, {.title = "Model", .detail = brain ? brain->name : "None"},
         {.title = "Works in", .detail = agent.folder ? PathPattern::abbreviated(*agent.folder) : "No folder set"},
         {.title = "Projects", .detail = listed(agent.projects, "Independent")},
         {.title = "Connectors", .detail = agent.connectors ? listed(*agent.connectors, "None") : "All"}};

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Records/ProjectTask.h"
 #include "Providers/ToolStep.h"
+#include "Records/ProjectTask.h"
 #include "Staff/Pages/ProfileReader.h"
 
 // One row of what the side of a profile lists.

@@ -206,8 +206,7 @@ void TeamChat::takeOver(const OutsideContent &read)
 QString TeamChat::heardBy(const QString &handle, bool tellsOfMore) const
 {
     const TeamChats::Kept kept = file_.kept();
-    const auto [lines, more] =
-        file_.record().said(std::max<qint64>(kept.count - kept.heard.value(handle), 0), mostHeard);
+    const auto [lines, more] = file_.record().said(std::max<qint64>(kept.count - kept.heard.value(handle), 0), mostHeard);
     return lines.isEmpty() && !tellsOfMore ? QString() : HarnessWords::groupChat(lines, tellsOfMore ? more : 0, project.has_value());
 }
 
@@ -219,15 +218,15 @@ QString TeamChat::reason(const Waiting &waiting, const TeamSeat &seat) const
             " team: as its lead, you speak for it.";
     if (!waiting.by.isEmpty())
         return by + " brought you in: it's your turn to speak.";
-    return waiting.asLead ? QString("The user spoke to the ") + (project ? "project" : "team") +
-            ": as its lead, it's yours to answer, or to pass on."
-                          : "The user addressed you: it's your turn to speak.";
+    return waiting.asLead
+        ? QString("The user spoke to the ") + (project ? "project" : "team") + ": as its lead, it's yours to answer, or to pass on."
+        : "The user addressed you: it's your turn to speak.";
 }
 
 // Agents speak one after the other. Whoever a reply mentions comes after those who wait already; those who didn't get to speak stay in the
 // queue.
-QList<TeamChat::Line> TeamChat::answers(QList<Waiting> &queue, const TeamSeat &seat, const Given &given, qint64 most, const QString &except,
-    const OnTeamChatEvent &onEvent)
+QList<TeamChat::Line> TeamChat::answers(
+    QList<Waiting> &queue, const TeamSeat &seat, const Given &given, qint64 most, const QString &except, const OnTeamChatEvent &onEvent)
 {
     const QStringList handles = handlesOf(seat);
     const auto say = [&](const Line &line) {
@@ -289,7 +288,8 @@ QList<TeamChat::Line> TeamChat::send(
         add(Line::Kind::Prompt, (skill ? '/' + *skill + ' ' : QString()) + text + HarnessWords::attached(attachments));
         onEvent({TeamChatEvent::Heard{}});
         if (seat.members.isEmpty())
-            throw Failure((project ? seat.team.name : "The " + seat.team.name + " team") + " has no agents on it yet, so no one can answer.");
+            throw Failure(
+                (project ? seat.team.name : "The " + seat.team.name + " team") + " has no agents on it yet, so no one can answer.");
 
         QList<Waiting> queue;
         for (const auto &[handle, team] : TeamChats::named(text, handlesOf(seat), seat.spokenFor()))
@@ -340,8 +340,9 @@ TeamChat::Conference TeamChat::confer(const Agent &agent, const QString &message
         }
         const qint64 most = TeamSeat::mostRepliesOfAgents, before = file_.kept().agentReplies;
         if (before >= most)
-            throw Failure(QString("This chat has had its %1 replies. Take what was said back to where it began; begin another for something new.")
-                              .arg(most));
+            throw Failure(
+                QString("This chat has had its %1 replies. Take what was said back to where it began; begin another for something new.")
+                    .arg(most));
 
         takeOver(read);
         const auto marks = qScopeGuard([&] {
@@ -391,8 +392,8 @@ TeamChatInfo TeamChat::breakOut(const QString &topic, const OnTeamChatEvent &onE
         const QDateTime now = QDateTime::currentDateTimeUtc();
         const TeamChatInfo info{.id = TeamChats::newID(), .title = titleFrom(topic), .created = now, .updated = now};
         const Line opening{.kind = Line::Kind::Note,
-            .text = QString("This chat was broken out of another of the ") + (project ? "project" : "team") + "'s. Its brief, written by @" +
-                lead.handle + ":\n\n" + brief.text,
+            .text = QString("This chat was broken out of another of the ") + (project ? "project" : "team") +
+                "'s. Its brief, written by @" + lead.handle + ":\n\n" + brief.text,
             .at = now};
         TeamChats::record(info.id, team).add({opening});
         TeamChats::keep({.title = info.title,

@@ -59,8 +59,8 @@ public:
         QList<Line> said; // by the others
         bool isFull = false; // the chat has had all its replies
     };
-    Conference confer(const Agent &agent, const QString &message, const QStringList &with, const QString &title,
-        OutsideContent &read, const OnTeamChatEvent &onEvent);
+    Conference confer(const Agent &agent, const QString &message, const QStringList &with, const QString &title, OutsideContent &read,
+        const OnTeamChatEvent &onEvent);
 
     // The lead writes a brief, and another chat begins from it.
     TeamChatInfo breakOut(const QString &topic, const OnTeamChatEvent &onEvent);

@@ -63,9 +63,9 @@ static void takeMarks(TeamChats::Kept &kept, const QList<Line> &lines)
 }
 
 TeamChatFile::TeamChatFile(const QString &id, const Team &team) :
-    place(TeamChats::folder(id, team)), workspace(TeamChats::workspace(team)), team_(team.file), file_(SessionFile::at(place + "/chat.json")),
-    removals_(file_->removals), kept_(TeamChats::kept(place).value_or(TeamChats::Kept{
-                                    .title = id == TeamChats::mainID ? TeamChats::mainTitle : TeamChats::newTitle}))
+    place(TeamChats::folder(id, team)), workspace(TeamChats::workspace(team)), team_(team.file),
+    file_(SessionFile::at(place + "/chat.json")), removals_(file_->removals),
+    kept_(TeamChats::kept(place).value_or(TeamChats::Kept{.title = id == TeamChats::mainID ? TeamChats::mainTitle : TeamChats::newTitle}))
 {
 }
 

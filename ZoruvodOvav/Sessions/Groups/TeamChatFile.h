@@ -9,8 +9,8 @@
 
 class TurnJournal;
 
-// What a group's chat has on the disk, and the gate before it: who speaks there has the chat for the time of a turn. Each `TeamChat` has one;
-// several may stand on the same files.
+// What a group's chat has on the disk, and the gate before it: who speaks there has the chat for the time of a turn. Each `TeamChat` has
+// one; several may stand on the same files.
 class TeamChatFile {
 public:
     using Line = ChatRecord::Entry;
@@ -34,9 +34,11 @@ public:
             takeUpNewer(true);
             return work();
         };
-        static const QString refusal =
-            "This chat is waiting for your answer, so nothing else can be said in it now. Say it in your reply.";
-        return RunningWork::run(place, [&] { return file_->turn(refusal, [&] { return Workspaces::within(workspace, turn); }, tell); });
+        static const QString refusal = "This chat is waiting for your answer, so nothing else can be said in it now. Say it in your reply.";
+        return RunningWork::run(place, [&] {
+            return file_->turn(
+                refusal, [&] { return Workspaces::within(workspace, turn); }, tell);
+        });
     }
     void takeUpNewer(bool isTurn);
     void abandon() { ++file_->removals; } // nothing more is written
@@ -52,8 +54,8 @@ public:
 
     ChatRecord record() const { return {place + "/record"}; }
     void add(const QList<Line> &lines);
-    // What an agent has answered. Where there is no room for it now, this fails, and it is written as soon as there is: before anything else that
-    // is said here. Until then its journal stays.
+    // What an agent has answered. Where there is no room for it now, this fails, and it is written as soon as there is: before anything
+    // else that is said here. Until then its journal stays.
     void addAnswer(const QList<Line> &lines, const std::shared_ptr<TurnJournal> &journal);
 
     // Adds what was said earlier to the chat of a folder, unless that was deleted. Agents hear it with all that came since their last word.

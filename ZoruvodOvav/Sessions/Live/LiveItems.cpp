@@ -125,7 +125,10 @@ struct LiveItems::Change {
     Status operator()(const AgentEvent::Text &text) const { return grow(LiveItem::Reply, text.piece); }
     Status operator()(const AgentEvent::Thinking &thinking) const { return grow(LiveItem::Thinking, thinking.piece); }
     Status operator()(const AgentEvent::Notice &notice) const { return add({.kind = LiveItem::Notice, .text = notice.text}); }
-    Status operator()(const AgentEvent::ToolCall &call) const { return add({.kind = LiveItem::Tool, .text = call.name, .input = call.input}); }
+    Status operator()(const AgentEvent::ToolCall &call) const
+    {
+        return add({.kind = LiveItem::Tool, .text = call.name, .input = call.input});
+    }
     Status operator()(const AgentEvent::ToolResult &result) const
     {
         std::optional<qsizetype> at = lastOpen(result.name, result.input);

@@ -10,10 +10,7 @@ static QList<LiveItem> itemsOf(const TeamChat &chat)
     return items;
 }
 
-LiveTeamChat::Opened::Opened(const std::shared_ptr<TeamChat> &chat) :
-    Said{chat->revision(), chat->title(), itemsOf(*chat)}, chat(chat)
-{
-}
+LiveTeamChat::Opened::Opened(const std::shared_ptr<TeamChat> &chat) : Said{chat->revision(), chat->title(), itemsOf(*chat)}, chat(chat) { }
 
 std::shared_ptr<LiveTeamChat> LiveTeamChat::show(const Opened &opened)
 {
@@ -35,7 +32,8 @@ void LiveTeamChat::send(const QString &text, const QList<Attachment> &attachment
 void LiveTeamChat::breakOut(const QString &topic, const std::function<void(const TeamChatInfo &)> &then)
 {
     const QString command = "/breakout " + topic;
-    answer({.kind = LiveItem::Prompt, .text = command}, command, "Stopped. No chat was broken out.",
+    answer(
+        {.kind = LiveItem::Prompt, .text = command}, command, "Stopped. No chat was broken out.",
         [=, chat = chat_](const OnTeamChatEvent &onEvent) { return chat->breakOut(topic, onEvent); }, then);
 }
 

@@ -26,8 +26,9 @@ QList<ProjectTasks::Proposal> TaskTools::proposals(const Json &object, const cha
     for (const Json &item : JsonObject::list(object, name)) {
         if (!item.is_object())
             return {};
-        proposals.append(
-            {.title = text(item, "title").simplified(), .detail = text(item, "detail"), .owner = RecordFile::handleIn(text(item, "owner"))});
+        proposals.append({.title = text(item, "title").simplified(),
+            .detail = text(item, "detail"),
+            .owner = RecordFile::handleIn(text(item, "owner"))});
     }
     return proposals;
 }

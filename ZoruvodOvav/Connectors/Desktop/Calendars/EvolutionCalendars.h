@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Connectors/Desktop/Calendars/CalendarComponents.h"
 #include "Connectors/Desktop/CalendarStore.h"
+#include "Connectors/Desktop/Calendars/CalendarComponents.h"
 #include "Connectors/Desktop/SourceRegistry.h"
 
 #include <QHash>
