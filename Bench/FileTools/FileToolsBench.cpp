@@ -51,7 +51,7 @@ static ToolContext contextIn(const QString &folder)
     Workspace workspace;
     workspace.handle = Workspaces::defaultHandle;
     workspace.folder = DataFolder::path();
-    context.permissions = Permissions::load({}, false, workspace);
+    context.permissions = Permissions::load({}, true, workspace);
     return context;
 }
 
@@ -108,7 +108,7 @@ static void changeTexts(benchmark::State &state, const std::function<ToolOutput(
     const QString folder = DataFolder::path() + "/files/texts";
     ToolContext context = contextIn(folder);
     context.versions = std::make_shared<FileVersions>(DataFolder::path() + "/kept");
-    int round = 0;
+    static int round = 0; // no text was there before
     const auto text = [&](int file) { return QString("%1, round %2\n").arg(file).arg(round).repeated(100).toUtf8(); };
     for (auto _ : state) {
         state.PauseTiming();

@@ -5,6 +5,8 @@
 #include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
+#include "Platform/Task.h"
+#include "Platform/Trouble.h"
 #include "Tools/FileMakers.h"
 #include "Tools/KeptCopy.h"
 #include "Tools/Shared/FileTool.h"
@@ -14,7 +16,6 @@
 #include <QFileInfo>
 #include <QSet>
 #include <QUrl>
-#include <cstdio>
 #include <fcntl.h>
 
 static constexpr int mostReplaced = 10; // that one call shows; of the others there are copies all the same
@@ -87,11 +88,22 @@ QList<KeptVersion> FileVersions::found(const QStringList &paths)
     return gate_.run([&] {
         if (!files_)
             files_ = readIndex();
+        // Many are copied side by side, so that it isn't felt.
+        constexpr qsizetype share = 125;
+        std::vector<Task<QList<Found>>> tasks;
+        for (qsizetype from = 0; from < paths.size(); from += share)
+            tasks.emplace_back([this, part = paths.mid(from, share)] {
+                QList<Found> all;
+                for (const QString &path : part)
+                    if (const std::optional<Found> found = foundAt(path))
+                        all.append(*found);
+                return all;
+            });
         QList<KeptVersion> versions;
-        for (const QString &path : paths)
-            if (const std::optional<Found> found = foundAt(path)) {
-                found_.append(*found);
-                versions.append(found->version);
+        for (Task<QList<Found>> &task : tasks)
+            for (const Found &found : task.get()) {
+                found_.append(found);
+                versions.append(found.version);
             }
         // So that a power cut doesn't take them either. With many it would be felt.
         if (versions.size() <= mostReplaced)
@@ -208,25 +220,17 @@ bool hasKeptCopy(const QString &path, const FileVersions &versions)
     return digest && QFileInfo::exists(versions.folder() + '/' + copyOf(path, *digest));
 }
 
-// It gets its name when it is whole.
 std::optional<QString> FileVersions::copied(const QString &path) const
 {
     const std::optional<QByteArray> digest = digestOf(path);
-    if (!digest)
+    if (!digest || !troubleWith([&] { Files::makeFolder(folder_); }).isEmpty())
         return {};
-    const QString name = copyOf(path, *digest), place = folder_ + '/' + name;
-    if (QFileInfo::exists(place) && QFileInfo(place).size() == QFileInfo(path).size())
+    const QString name = copyOf(path, *digest);
+    QFile copy(folder_ + '/' + name);
+    if (copy.exists() && copy.size() == QFileInfo(path).size()) // else it was cut short
         return name;
-    try {
-        Files::makeFolder(folder_);
-    } catch (const Failure &) {
-        return {};
-    }
-    QFile copy(place + ".part");
     // The file may have been written to in between.
-    const bool isWhole = copy.open(QIODevice::WriteOnly) && digestOf(path, &copy) == digest && copy.flush();
-    copy.close();
-    if (isWhole && std::rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(place).constData()) == 0)
+    if (copy.open(QIODevice::WriteOnly) && digestOf(path, &copy) == digest && copy.flush())
         return name;
     copy.remove();
     return {};
