@@ -162,7 +162,7 @@ TEST(Buttons, TakeNoClickThatWasMeantForAnother)
         for (int times = 0; times < 5; ++times)
             QTest::keyClick(&list.window, key);
         EXPECT_EQ(list.window.rootObject()->property("removed"), 1);
-        QTest::qWait(60);
+        QTest::qWait(10);
         QTest::keyClick(&list.window, key);
         EXPECT_EQ(list.window.rootObject()->property("removed"), 2);
     }
@@ -286,7 +286,7 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
         });
     };
     const auto enter = [&] {
-        QTest::qWait(60); // no finger is faster
+        QTest::qWait(10); // no finger is faster
         QTest::keyClick(&screen.window, Qt::Key_Return);
     };
     screen.named("Two")->forceActiveFocus(Qt::TabFocusReason);

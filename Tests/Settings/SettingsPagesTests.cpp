@@ -80,7 +80,7 @@ TEST_F(SettingsPages, AskBeforeAResetWithTheKeyboardOnWhatChangesNothing)
         QTest::keyClick(&screen.window, Qt::Key_Return);
         const auto isThere = [&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property("text") == next; };
         EXPECT_TRUE(QTest::qWaitFor(isThere)) << next;
-        QTest::qWait(60); // no finger is faster
+        QTest::qWait(10); // no finger is faster
     }
 }
 

@@ -47,7 +47,7 @@ private:
     // When the keyboard moves on meanwhile, a key that is held down seems to be let go and pressed again; no finger is as fast.
     bool isRepeated(QObject *button, QKeyEvent *event)
     {
-        constexpr quint64 fastest = 50; // milliseconds
+        constexpr quint64 fastest = 5; // milliseconds
         static const QList<int> pressing{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space};
         const bool isPress = event->type() == QEvent::KeyPress, isSame = key_ == event->key();
         key_ = event->key();
