@@ -5,6 +5,7 @@
 #include "Tools/FileVersions.h"
 
 #include <QFileInfo>
+#include <QSet>
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
@@ -61,7 +62,7 @@ static std::optional<quint64> inodeOf(const QString &path)
 CommandFiles CommandFiles::named(const QStringList &places)
 {
     CommandFiles files;
-    for (const QString &place : places)
+    for (const QString &place : QSet<QString>(places.begin(), places.end())) // most are named several times
         if (!QFileInfo::exists(place))
             files.missing_.append(place);
         else if (AgentWork::isSigned(place))

@@ -227,10 +227,12 @@ std::optional<QString> FileVersions::copied(const QString &path) const
         return {};
     const QString name = copyOf(path, *digest);
     QFile copy(folder_ + '/' + name);
-    if (copy.exists() && copy.size() == QFileInfo(path).size()) // else it was cut short
+    // Most are new. To look first whether it's there would hold up those that are copied into the folder at the same time.
+    const bool isNew = copy.open(QIODevice::WriteOnly | QIODevice::NewOnly);
+    if (!isNew && copy.exists() && copy.size() == QFileInfo(path).size()) // else it was cut short
         return name;
     // The file may have been written to in between.
-    if (copy.open(QIODevice::WriteOnly) && digestOf(path, &copy) == digest && copy.flush())
+    if ((isNew || copy.open(QIODevice::WriteOnly)) && digestOf(path, &copy) == digest && copy.flush())
         return name;
     copy.remove();
     return {};
