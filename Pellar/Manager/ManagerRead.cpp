@@ -18,6 +18,9 @@ ManagerRead ManagerRead::read(const QDateTime &now)
 
     const SessionStore sessions;
     QHash<QString, bool> isThere;
+    for (const ActiveChat &chat : read.chats)
+        if (chat.place.kind == InboxPlace::Kind::Session)
+            isThere[chat.place.whose] = true;
     for (const SessionInfo &chat : TurnJournals::chatsInTurn(sessions)) {
         read.inTurn.insert(InboxPlace{.kind = InboxPlace::Kind::Session, .whose = chat.id}.chatID());
         isThere[chat.id] = true;

@@ -28,3 +28,31 @@ TEST_F(ManagerReadTest, KnowsWhatRunsAndWhatIsGone)
         sessions.append(step.session.value_or("none"));
     EXPECT_EQ(QSet<QString>(sessions.begin(), sessions.end()), (QSet<QString>{run->id, "none"}));
 }
+
+TEST_F(ManagerReadTest, SeesAtOnceWhatHasChanged)
+{
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const auto shown = [&] {
+        const ManagerRead read = this->read();
+        QStringList shown{QString::number(read.spending[ManagerPeriod::All].cost)};
+        for (const ActiveChat &chat : read.chats)
+            shown.append(chat.title);
+        for (const ToolStep &step : read.steps)
+            shown.append(step.session.value_or("none"));
+        return shown;
+    };
+    within([&] {
+        UsageRecord::current().add({.at = now, .cost = 1});
+        SessionStore().save(
+            {.info = {.id = "a", .title = "Plan 1", .providerName = "local", .model = "x", .created = now, .updated = now}});
+        SessionStore().log().add("tool", "a", {{"tool", "Write"}, {"succeeded", true}});
+    });
+    EXPECT_EQ(shown(), (QStringList{"1", "Plan 1", "a"}));
+    within([&] {
+        UsageRecord::current().add({.at = now, .cost = 2});
+        SessionStore().rename("a", "Plan 2");
+    });
+    EXPECT_EQ(shown(), (QStringList{"3", "Plan 2", "a"}));
+    within([] { SessionStore().remove("a"); });
+    EXPECT_EQ(shown(), (QStringList{"3", "none"}));
+}

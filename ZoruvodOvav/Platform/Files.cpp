@@ -4,6 +4,7 @@
 #include "Platform/Descriptor.h"
 #include "Platform/Failure.h"
 #include "Platform/FileOrigin.h"
+#include "Platform/FolderFiles.h"
 
 #include <QDir>
 #include <QFile>
@@ -224,10 +225,7 @@ std::optional<Files::Stamp> Files::stamp(const QString &path)
     struct stat facts;
     if (::stat(QFile::encodeName(path).constData(), &facts) < 0)
         return {};
-    return Stamp{.device = facts.st_dev,
-        .inode = facts.st_ino,
-        .size = facts.st_size,
-        .modified = qint64(facts.st_mtim.tv_sec) * 1'000'000'000 + facts.st_mtim.tv_nsec};
+    return stampOf(facts);
 }
 
 QString Files::resolved(const QString &path)

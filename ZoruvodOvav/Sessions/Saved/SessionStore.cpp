@@ -3,6 +3,7 @@
 #include "Formats/Discard.h"
 #include "Formats/PathPattern.h"
 #include "Platform/FileCache.h"
+#include "Platform/FolderFiles.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Records/Workspace.h"
@@ -41,7 +42,7 @@ namespace {
 
 struct File {
     QString path;
-    qint64 modified; // nanoseconds
+    Files::Stamp stamp;
 };
 
 // What lists show of a saved chat.
@@ -53,11 +54,11 @@ struct Listed {
 }
 
 // Nothing when it isn't a saved chat, or can't be read. Chats are long and lists are shown often, so none is read twice.
-static std::optional<Listed> read(const QString &path)
+static std::optional<Listed> read(const QString &path, const std::optional<Files::Stamp> &stamp)
 {
     static FileCache<std::optional<Listed>> known;
     try {
-        return known.value(path, [&]() -> std::optional<Listed> {
+        return known.value(path, stamp, [&]() -> std::optional<Listed> {
             try {
                 const SavedSession saved = SavedSession::read(path);
                 return Listed{saved.info, saved.steps};
@@ -73,9 +74,8 @@ static std::optional<Listed> read(const QString &path)
 static QList<File> filesIn(const QString &folder)
 {
     QList<File> files;
-    for (const QString &name : QDir(folder).entryList({"*.json"}, QDir::Files | QDir::Hidden | QDir::CaseSensitive, QDir::Name))
-        if (const std::optional<Files::Stamp> stamp = Files::stamp(folder + '/' + name))
-            files.append({folder + '/' + name, stamp->modified});
+    for (const Files::InFolder &file : Files::ending(".json", folder))
+        files.append({folder + '/' + file.name, file.stamp});
     return files;
 }
 
@@ -83,7 +83,7 @@ static QList<SessionInfo> infos(const QList<File> &files)
 {
     QList<SessionInfo> infos;
     for (const File &file : files)
-        if (const std::optional<Listed> chat = read(file.path))
+        if (const std::optional<Listed> chat = read(file.path, file.stamp))
             infos.append(chat->info);
     return infos;
 }
@@ -116,7 +116,7 @@ QList<SessionInfo> SessionStore::list(const Project &project) const
 QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
 {
     QList<File> files = filesIn(folder);
-    files.removeIf([&](const File &file) { return file.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
+    files.removeIf([&](const File &file) { return file.stamp.modified / 1'000'000 < usedSince.toMSecsSinceEpoch(); });
     QList<SessionInfo> sessions = infos(files);
     for (const SessionInfo &chat : TurnJournals::chatsInTurn(*this)) {
         sessions.removeIf([&](const SessionInfo &before) { return before.id == chat.id; });
@@ -129,11 +129,11 @@ QList<SessionInfo> SessionStore::list(const QDateTime &usedSince) const
 SessionStore::Page SessionStore::list(qint64 first, qint64 after) const
 {
     QList<File> files = filesIn(folder);
-    std::ranges::stable_sort(files, std::greater{}, &File::modified);
+    std::ranges::stable_sort(files, std::greater{}, [](const File &file) { return file.stamp.modified; });
     const QList<File> taken = files.mid(std::clamp<qint64>(after, 0, files.size()), std::max<qint64>(first, 0));
     Page page{.hasMore = std::max<qint64>(after, 0) + taken.size() < files.size()};
     for (const File &file : taken) {
-        if (const std::optional<Listed> chat = read(file.path))
+        if (const std::optional<Listed> chat = read(file.path, file.stamp))
             page.sessions.append(chat->info);
         else
             page.problems.append("The chat in “" + file.path.section('/', -1) + "” can't be read. The file stays in " +
@@ -144,7 +144,10 @@ SessionStore::Page SessionStore::list(qint64 first, qint64 after) const
 
 static std::optional<Listed> listed(const SessionStore &store, const QString &id)
 {
-    return SavedSession::isID(id) ? read(store.file(id)) : std::nullopt;
+    if (!SavedSession::isID(id))
+        return {};
+    const QString path = store.file(id);
+    return read(path, Files::stamp(path));
 }
 
 std::optional<SessionInfo> SessionStore::info(const QString &id) const

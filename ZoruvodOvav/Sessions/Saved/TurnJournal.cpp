@@ -1,6 +1,7 @@
 #include "Sessions/Saved/TurnJournal.h"
 
 #include "Formats/Dates.h"
+#include "Platform/FolderFiles.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
@@ -218,16 +219,16 @@ static std::optional<TurnJournals::Kept> keptFrom(const QString &path)
     return kept;
 }
 
-static QStringList journalsIn(const QString &folder)
+static QList<Files::InFolder> journalsIn(const QString &folder)
 {
-    return QDir(folder).entryList({QString("*") + ending}, QDir::Files);
+    return Files::ending(ending, folder);
 }
 
 QList<SessionInfo> TurnJournals::chatsInTurn(const SessionStore &store)
 {
     QList<SessionInfo> chats;
-    for (const QString &name : journalsIn(store.folder)) {
-        QFile file(store.folder + '/' + name);
+    for (const Files::InFolder &journal : journalsIn(store.folder)) {
+        QFile file(store.folder + '/' + journal.name);
         const Json beginning = file.open(QFile::ReadOnly) ? JsonText::read(file.readLine()).value_or(Json()) : Json();
         const QString id = JsonObject::text(beginning, "session").value_or("");
         const Json chat = JsonText::read(JsonObject::text(beginning, "chat").value_or("").toUtf8()).value_or(Json());
@@ -262,8 +263,8 @@ QList<TurnJournals::Kept> TurnJournals::keep(const QString &data)
 {
     QList<Kept> kept;
     const auto look = [&](const QString &folder) {
-        for (const QString &name : journalsIn(folder)) {
-            const QString path = folder + '/' + name;
+        for (const Files::InFolder &journal : journalsIn(folder)) {
+            const QString path = folder + '/' + journal.name;
             const Descriptor file(::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC));
             if (!file.isOpen() || ::flock(file.number, LOCK_EX | LOCK_NB) < 0)
                 continue; // the turn runs
