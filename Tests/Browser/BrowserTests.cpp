@@ -690,13 +690,16 @@ TEST_F(BrowserTest, APageLeadsNoAgentToAnotherSite)
                     ", on another site. To go there, open that address (it may need the user's approval).");
     }
     pages["/late"] = ("<title>Late</title><a href='" + router +
-        "' style='display: block; height: 300px'>On</a><script>setTimeout(() => location = '" + router + "', 3000)</script>")
+        "' style='display: block; height: 300px'>On</a><script>setTimeout(() => location = '" + router + "', 6000)</script>")
                          .toUtf8();
     EXPECT_EQ(ask(Request::Open{.url = at("shop", "/late")}).page->title, "Late");
-    QTest::qWait(3000);
-    const BrowserAnswer late = ask(Request::Read());
+    BrowserAnswer late;
+    for (int times = 0; times < 60 && !late.note.startsWith("This page leads on to " + router); ++times) {
+        QTest::qWait(250);
+        late = ask(Request::Read());
+    }
+    EXPECT_TRUE(late.note.startsWith("This page leads on to " + router)) << qPrintable(late.note);
     EXPECT_EQ(late.page->title, "Late");
-    EXPECT_TRUE(late.note.startsWith("This page leads on to " + router));
     EXPECT_EQ(asked("/router") + asked("/router", "POST"), 0);
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // the user goes where they like
     EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == "Router"; }, 10000));
