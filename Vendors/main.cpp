@@ -1,6 +1,7 @@
 #include "CloudByHand.h"
 #include "Keyring.h"
 #include "MediaVendors.h"
+#include "Platform/Json.h"
 #include "Platform/ThisProgram.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Anthropic.h"

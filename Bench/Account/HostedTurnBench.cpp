@@ -1,6 +1,7 @@
 #include "Account/CloudAccount.h"
 #include "CloudServer.h"
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudRouting.h"
 #include "Wait.h"

@@ -3,6 +3,7 @@
 #include "Keyring.h"
 #include "Pairs.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
 
 #include <QDir>

@@ -2,6 +2,7 @@
 #include "Connectors/MCP/JSONRPCProcess.h"
 #include "LocalServer.h"
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Web/HTTP.h"
 
 #include <QDir>

@@ -1,5 +1,6 @@
 #include "FileTools/ReadDocumentTool.h"
 #include "Pairs.h"
+#include "Platform/Json.h"
 
 #include <QPainter>
 #include <QPdfWriter>

@@ -1,6 +1,7 @@
 #include "Inbox/InboxWaiting.h"
 #include "Pairs.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Themes/Surroundings.h"
 
 #include <QEventLoop>

@@ -8,6 +8,7 @@
 #include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 
 #include <QProcess>
 #include <QTest>

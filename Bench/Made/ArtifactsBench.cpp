@@ -1,5 +1,6 @@
 #include "Made/ArtifactSearch.h"
 #include "Pairs.h"
+#include "Platform/Json.h"
 
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionStore.h"

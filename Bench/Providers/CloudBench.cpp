@@ -1,4 +1,5 @@
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudAttachments.h"
 #include "Providers/Cloud/CloudInference.h"

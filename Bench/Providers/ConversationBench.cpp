@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Providers/KeptConversation.h"
 
 #include <benchmark/benchmark.h>

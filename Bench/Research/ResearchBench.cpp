@@ -1,5 +1,6 @@
 #include "Pairs.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Research/Researches.h"
 
 #include <QTemporaryDir>

@@ -1,4 +1,5 @@
 #include "Assembly/AllTools.h"
+#include "Platform/Json.h"
 #include "Providers/Prices.h"
 #include "Providers/Providers.h"
 #include "Sessions/Session.h"

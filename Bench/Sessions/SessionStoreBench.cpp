@@ -1,4 +1,5 @@
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>

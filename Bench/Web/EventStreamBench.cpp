@@ -1,5 +1,6 @@
 #include "LocalServer.h"
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Web/HTTP.h"
 
 #include <benchmark/benchmark.h>

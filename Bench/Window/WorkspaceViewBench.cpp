@@ -1,6 +1,7 @@
 #include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Screen.h"
 #include "Sessions/Saved/SessionStore.h"

@@ -3,6 +3,7 @@
 #include "Browser/Browser.h"
 #include "Browser/BrowserAddress.h"
 #include "Browser/PageScript.h"
+#include "Platform/Json.h"
 #include "Platform/MainThread.h"
 #include "Platform/Text.h"
 #include "Web/WebAddress.h"

@@ -1,5 +1,7 @@
 #include "Browser/PageScript.h"
 
+#include "Platform/Json.h"
+
 // A page can give elements the names of the document's own members, so these are taken from the prototype.
 static const QString script = R"((work => {
     const own = globalThis[Symbol.for('pellar')] ??= { read: [], secrets: new WeakSet() }

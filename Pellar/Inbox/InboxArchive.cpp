@@ -2,6 +2,7 @@
 
 #include "Chat/OpenChats.h"
 #include "Platform/Gate.h"
+#include "Platform/Json.h"
 #include "Platform/KeepTrying.h"
 #include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/Saved/SessionStore.h"

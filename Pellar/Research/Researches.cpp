@@ -3,6 +3,7 @@
 #include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Made/Artifacts.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/RecordFile.h"
 #include "Sessions/MainChat.h"

@@ -1,5 +1,6 @@
 #include "Shared/FormTexts.h"
 
+#include "Platform/Json.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QCoreApplication>

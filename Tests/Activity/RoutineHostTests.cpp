@@ -2,6 +2,7 @@
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Local.h"
 #include "Providers/Providers.h"

@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Records/Project.h"
 #include "Sessions/MainChat.h"

@@ -1,5 +1,6 @@
 #include "Creations/Services.h"
 #include "Formats/Git.h"
+#include "Platform/Json.h"
 #include "Providers/Providers.h"
 #include "Tools/ToolTest.h"
 

@@ -1,4 +1,5 @@
 #include "Assembly/AllTools.h"
+#include "Platform/Json.h"
 
 #include <QSet>
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "Connectors/MCP/MCP.h"
 #include "Creations/Services.h"
 #include "MediaVendors.h"
+#include "Platform/Json.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 

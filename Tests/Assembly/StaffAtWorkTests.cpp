@@ -2,6 +2,7 @@
 #include "Creations/Services.h"
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"

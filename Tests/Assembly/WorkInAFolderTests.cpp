@@ -1,5 +1,6 @@
 #include "Assembly/AllTools.h"
 #include "LocalServer.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Providers.h"
 #include "Sessions/Sessions.h"

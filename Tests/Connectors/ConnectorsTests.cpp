@@ -3,6 +3,7 @@
 #include "Connectors/Connectors.h"
 #include "Keyring.h"
 #include "Platform/DataFolder.h"
+#include "Platform/Json.h"
 #include "Tools/ToolTest.h"
 
 #include <QRegularExpression>

@@ -3,6 +3,7 @@
 #include "Connectors/PlayedServer.h"
 #include "Failing.h"
 #include "LocalServer.h"
+#include "Platform/Json.h"
 #include "Platform/Task.h"
 #include "Web/HTTP.h"
 

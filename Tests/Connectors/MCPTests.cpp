@@ -1,4 +1,5 @@
 #include "Connectors/MCP/MCP.h"
+#include "Platform/Json.h"
 
 #include "Connectors/Connectors.h"
 #include "Connectors/PlayedServer.h"

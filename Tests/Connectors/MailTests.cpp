@@ -1,6 +1,7 @@
 #include "Connectors/Calls.h"
 #include "Connectors/MailAccounts.h"
 #include "Desktop.h"
+#include "Platform/Json.h"
 #include "Platform/Wait.h"
 
 #include <QRegularExpression>

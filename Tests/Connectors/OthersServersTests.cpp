@@ -2,6 +2,7 @@
 #include "Connectors/MCP/MCPServer.h"
 #include "Failing.h"
 #include "FolderTest.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Program.h"
 #include "Platform/Task.h"
 #include "SourcePath.h"

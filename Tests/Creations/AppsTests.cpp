@@ -1,6 +1,7 @@
 #include "Creations/Kinds/Apps/Apps.h"
 #include "FolderTest.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/ThisProgram.h"
 #include "Wait.h"
 

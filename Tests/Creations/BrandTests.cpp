@@ -1,6 +1,7 @@
 #include "Creations/FinishStage.h"
 #include "Creations/StageStep.h"
 #include "FolderTest.h"
+#include "Platform/Json.h"
 
 class BrandKit : public FolderTest {
 protected:

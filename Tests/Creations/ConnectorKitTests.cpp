@@ -1,4 +1,5 @@
 #include "Creations/Kinds/Connectors/ConnectorKit.h"
+#include "Platform/Json.h"
 
 #include "Connectors/MCP/MCP.h"
 #include "Connectors/MCP/MCPServer.h"

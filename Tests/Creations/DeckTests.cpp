@@ -4,6 +4,7 @@
 #include "Creations/StageStep.h"
 #include "Failing.h"
 #include "FolderTest.h"
+#include "Platform/Json.h"
 #include "Platform/ThisProgram.h"
 #include "Wait.h"
 

@@ -5,6 +5,7 @@
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Json.h"
 
 // A bundle that a dive adds to, and the dive's folder.
 class Dives : public Bundles {

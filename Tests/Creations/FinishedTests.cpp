@@ -3,6 +3,7 @@
 #include "Failing.h"
 #include "FolderTest.h"
 #include "Formats/Archive.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
 #include "Wait.h"
 

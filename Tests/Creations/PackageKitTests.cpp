@@ -1,5 +1,6 @@
 #include "Creations/Kinds/Packages/PackageKit.h"
 #include "FolderTest.h"
+#include "Platform/Json.h"
 #include "Platform/ThisProgram.h"
 
 class PackageOf : public FolderTest {

@@ -1,4 +1,5 @@
 #include "Creations/Kinds/Report/Report.h"
+#include "Platform/Json.h"
 
 #include <gtest/gtest.h>
 

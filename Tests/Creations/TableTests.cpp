@@ -1,5 +1,6 @@
 #include "Creations/Kinds/Table/Table.h"
 #include "Formats/CSV.h"
+#include "Platform/Json.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,5 @@
 #include "OrdinaryUser.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Task.h"
 #include "Sessions/Turns/AgentLoop.h"

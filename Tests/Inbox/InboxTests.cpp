@@ -2,6 +2,7 @@
 #include "FullDisk.h"
 #include "Hurry.h"
 #include "Inbox/InboxWaiting.h"
+#include "Platform/Json.h"
 #include "Screen.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Tools/UserQuestion.h"

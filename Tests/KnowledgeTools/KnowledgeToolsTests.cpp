@@ -1,5 +1,6 @@
 #include "Formats/Archive.h"
 #include "Knowledge/KnowledgeAccess.h"
+#include "Platform/Json.h"
 #include "Records/Workspace.h"
 #include "Tools/PlayedConversations.h"
 #include "Tools/ToolTest.h"

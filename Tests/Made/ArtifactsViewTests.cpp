@@ -2,6 +2,7 @@
 #include "Library/SampleBundle.h"
 #include "Made/Artifacts.h"
 #include "Made/Sites.h"
+#include "Platform/Json.h"
 #include "Screen.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Shared/Workspaces/OfWorkspace.h"

@@ -2,6 +2,7 @@
 #include "MediaToolTest.h"
 #include "MediaTools/ClipOrders.h"
 #include "Platform/DataFolder.h"
+#include "Platform/Json.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Records/Spending.h"

@@ -1,5 +1,6 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "MediaToolTest.h"
+#include "Platform/Json.h"
 #include "Platform/Task.h"
 #include "Providers/AddedModels.h"
 #include "Wait.h"

@@ -1,4 +1,5 @@
 #include "MediaToolTest.h"
+#include "Platform/Json.h"
 #include "Records/Spending.h"
 
 class SoundTools : public MediaToolTest { };

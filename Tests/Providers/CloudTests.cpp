@@ -1,5 +1,6 @@
 #include "CloudServer.h"
 #include "Failing.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Platform/Task.h"
 #include "Providers/AddedModels.h"

@@ -1,6 +1,7 @@
 #include "Failing.h"
 #include "LocalServer.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Providers/Prices.h"
 #include "Providers/Providers.h"

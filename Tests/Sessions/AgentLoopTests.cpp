@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Sessions/Turns/AgentLoop.h"
 
 #include "Platform/Task.h"

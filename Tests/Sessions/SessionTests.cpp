@@ -1,4 +1,5 @@
 #include "FullDisk.h"
+#include "Platform/Json.h"
 #include "Sessions.h"
 #include "Sessions/Live/LiveItems.h"
 

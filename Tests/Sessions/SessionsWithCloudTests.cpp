@@ -1,5 +1,6 @@
 #include "CloudServer.h"
 #include "Failing.h"
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudInference.h"
 #include "Sessions.h"

@@ -1,6 +1,7 @@
 #include "Failing.h"
 #include "FullDisk.h"
 #include "LocalServer.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Platform/RunningWork.h"
 #include "Providers/Providers.h"

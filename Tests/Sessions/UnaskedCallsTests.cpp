@@ -1,4 +1,5 @@
 #include "Platform/DataFolder.h"
+#include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Sessions/Drones.h"
 #include "Tools/Shared/FileTool.h"

@@ -1,4 +1,5 @@
 #include "FolderTest.h"
+#include "Platform/Json.h"
 #include "Shared/Chats/ChatSeen.h"
 #include "Shared/Chats/InboxPlace.h"
 

@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Shared/Chats/InboxCard.h"
 
 #include <gtest/gtest.h>

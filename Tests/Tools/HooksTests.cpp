@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Tools/Hooks.h"
 
 #include "Assembly/AllTools.h"

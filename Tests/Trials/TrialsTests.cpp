@@ -2,6 +2,7 @@
 #include "MediaVendors.h"
 #include "Permissions/ApprovalRequest.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Tools/ToolTest.h"
 #include "Trials/TrialRun.h"
 #include "Wait.h"

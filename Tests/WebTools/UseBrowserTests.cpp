@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Tools/ToolTest.h"
 
 using Request = BrowserRequest;

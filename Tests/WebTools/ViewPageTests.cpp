@@ -1,5 +1,6 @@
 #include "Creations/Services.h"
 #include "LocalServer.h"
+#include "Platform/Json.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 

@@ -1,5 +1,6 @@
 #include "Assembly/AllTools.h"
 #include "Knowledge/KnowledgeAccess.h"
+#include "Platform/Json.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Sessions.h"
 #include "WorkTools/OrganizeStep.h"

@@ -1,4 +1,5 @@
 #include "Assembly/AllTools.h"
+#include "Platform/Json.h"
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
 #include "Sessions/Sessions.h"

@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Providers/Local.h"

@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Groups/TeamChats.h"

@@ -1,5 +1,6 @@
 #include "AgentTools/AskAgentTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/TaskTools.h"
 

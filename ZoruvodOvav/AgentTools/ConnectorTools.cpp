@@ -3,6 +3,7 @@
 #include "Connectors/ConnectorWords.h"
 #include "Connectors/Connectors.h"
 #include "Connectors/MCP/MCP.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 namespace {

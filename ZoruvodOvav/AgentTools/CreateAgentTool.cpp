@@ -1,6 +1,7 @@
 #include "AgentTools/CreateAgentTool.h"
 
 #include "Knowledge/KnowledgeAccess.h"
+#include "Platform/Json.h"
 #include "Records/ProjectMembership.h"
 #include "Records/RecordFile.h"
 #include "Sessions/OutsideHooks.h"

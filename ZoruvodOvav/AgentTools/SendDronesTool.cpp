@@ -1,5 +1,6 @@
 #include "AgentTools/SendDronesTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Sessions/Drones.h"
 #include "Tools/Shared/TaskTools.h"

@@ -1,5 +1,6 @@
 #include "AgentTools/SkillTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/Skills.h"
 #include "Tools/Hooks.h"

@@ -2,6 +2,7 @@
 
 #include "Creations/Kinds/Apps/Apps.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Tools/Shared/CreationTools.h"
 
 const ToolDefinition &TestAppTool::definition() const

@@ -4,6 +4,7 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/CreationTools.h"

@@ -1,6 +1,7 @@
 #include "Connectors/ConnectorInput.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QLocale>

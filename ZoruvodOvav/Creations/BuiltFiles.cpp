@@ -3,6 +3,7 @@
 #include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Trouble.h"
 
 #include <QCryptographicHash>

@@ -3,6 +3,7 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Providers.h"
 #include "Sessions/Turns/AgentLoop.h"

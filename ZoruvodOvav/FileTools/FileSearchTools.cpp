@@ -1,6 +1,7 @@
 #include "FileTools/FileSearchTools.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/FileTool.h"
 

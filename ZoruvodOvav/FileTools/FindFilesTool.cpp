@@ -3,6 +3,7 @@
 #include "FileTools/FileSearchTools.h"
 #include "Formats/FileSearch.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 const ToolDefinition &FindFilesTool::definition() const

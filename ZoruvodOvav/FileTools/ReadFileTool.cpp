@@ -2,6 +2,7 @@
 
 #include "Formats/Documents/DocumentText.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Sessions/Saved/ReadMarks.h"

@@ -2,6 +2,7 @@
 
 #include "FileTools/FileSearchTools.h"
 #include "Formats/FileSearch.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Sessions/Saved/ReadMarks.h"
 

@@ -1,6 +1,7 @@
 #include "FileTools/WriteFileTool.h"
 
 #include "Formats/Diff.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 

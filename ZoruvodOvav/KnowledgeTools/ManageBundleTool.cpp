@@ -2,6 +2,7 @@
 
 #include "Knowledge/KnowledgeDocument.h"
 #include "Knowledge/KnowledgeMaking.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/Shared/FileTool.h"

@@ -9,6 +9,7 @@
 #include "Knowledge/KnowledgeSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/KnowledgeTools.h"

@@ -2,6 +2,7 @@
 
 #include "Knowledge/KnowledgeSearch.h"
 #include "KnowledgeTools/ReadKnowledgeTool.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/KnowledgeTools.h"

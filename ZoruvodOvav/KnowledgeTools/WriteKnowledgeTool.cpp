@@ -4,6 +4,7 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/Shared/FileTool.h"

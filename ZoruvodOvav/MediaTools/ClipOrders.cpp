@@ -3,6 +3,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/KeepTrying.h"
 #include "Platform/Trouble.h"
 #include "Records/Spending.h"

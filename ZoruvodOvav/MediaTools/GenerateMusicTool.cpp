@@ -2,6 +2,7 @@
 
 #include "MediaTools/AudioTools.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Providers/Media/GoogleMusic.h"
 #include "Records/Spending.h"
 #include "Tools/Shared/FileTool.h"

@@ -2,6 +2,7 @@
 
 #include "MediaTools/AudioTools.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Media/GoogleSpeech.h"
 #include "Records/Spending.h"

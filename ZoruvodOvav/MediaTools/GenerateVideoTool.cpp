@@ -1,6 +1,7 @@
 #include "MediaTools/GenerateVideoTool.h"
 
 #include "MediaTools/ClipOrders.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/ModelOffers.h"
 #include "Tools/Shared/TaskTools.h"

@@ -1,6 +1,7 @@
 #include "MediaTools/HearAudioTool.h"
 
 #include "MediaTools/AudioTools.h"
+#include "Platform/Json.h"
 #include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 

@@ -1,6 +1,7 @@
 #include "MediaTools/ImageMakingTools.h"
 
 #include "MediaTools/ImagePlan.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudInference.h"

@@ -1,5 +1,6 @@
 #include "MediaTools/ImagePlan.h"
 
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudInference.h"
 #include "Providers/Media/GoogleImages.h"

@@ -2,6 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Media/XAIVideos.h"
 #include "Tools/Shared/FileTool.h"

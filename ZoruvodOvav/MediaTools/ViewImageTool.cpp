@@ -3,6 +3,7 @@
 #include "Formats/Media/ImageMarkup.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"

@@ -1,5 +1,6 @@
 #include "MediaTools/ViewVideoTool.h"
 
+#include "Platform/Json.h"
 #include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/VideoTools.h"

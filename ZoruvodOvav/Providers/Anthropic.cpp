@@ -1,5 +1,6 @@
 #include "Providers/Anthropic.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/VendorConversation.h"
 #include "Providers/Vendors.h"

@@ -1,6 +1,7 @@
 #include "Providers/Google.h"
 
 #include "Formats/Media/ImageMarkup.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/VendorConversation.h"
 #include "Providers/Vendors.h"

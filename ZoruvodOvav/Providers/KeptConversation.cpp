@@ -1,5 +1,7 @@
 #include "Providers/KeptConversation.h"
 
+#include "Platform/Json.h"
+
 #include <algorithm>
 
 KeptConversation::KeptConversation(const QList<Json> &history, const Shown &shown) : shown_(shown), messages_(kept(history)) { }

@@ -1,5 +1,6 @@
 #include "Providers/Local.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wait.h"
 #include "Platform/Wording.h"

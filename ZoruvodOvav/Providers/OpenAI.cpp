@@ -1,5 +1,6 @@
 #include "Providers/OpenAI.h"
 
+#include "Platform/Json.h"
 #include "Providers/VendorConversation.h"
 #include "Providers/Vendors.h"
 

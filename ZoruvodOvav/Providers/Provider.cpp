@@ -1,5 +1,6 @@
 #include "Providers/Provider.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 using JsonObject::object, JsonObject::text;

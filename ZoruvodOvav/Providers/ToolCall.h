@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Formats/Attachment.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
 #include <QList>
 

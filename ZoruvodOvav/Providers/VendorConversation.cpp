@@ -1,5 +1,6 @@
 #include "Providers/VendorConversation.h"
 
+#include "Platform/Json.h"
 #include "Providers/Vendors.h"
 #include "Web/HTTP.h"
 

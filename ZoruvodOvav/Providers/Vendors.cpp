@@ -1,6 +1,7 @@
 #include "Providers/Vendors.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Preferences.h"
 #include "Platform/Wording.h"
 

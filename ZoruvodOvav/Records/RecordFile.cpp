@@ -1,6 +1,7 @@
 #include "Records/RecordFile.h"
 
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Records/Agent.h"
 
 #include <QDir>

@@ -2,6 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QDir>

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
+
+#include <QStringList>
 
 // What decides whether a stage of a creation is done, as one line of its blueprint says it: "words notes.md 300".
 struct StageCheck {

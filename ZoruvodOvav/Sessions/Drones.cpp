@@ -2,6 +2,7 @@
 
 #include "Formats/PathPattern.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Task.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Providers.h"

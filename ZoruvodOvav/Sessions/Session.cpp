@@ -1,6 +1,7 @@
 #include "Sessions/Session.h"
 
 #include "Connectors/Connectors.h"
+#include "Platform/Json.h"
 #include "Platform/KeepTrying.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"

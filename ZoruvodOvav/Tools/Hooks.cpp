@@ -2,6 +2,7 @@
 
 #include "Permissions/RulePattern.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Shell.h"
 #include "Tools/Tools.h"
 

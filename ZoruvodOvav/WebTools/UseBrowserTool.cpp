@@ -1,5 +1,6 @@
 #include "WebTools/UseBrowserTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/FileTool.h"

@@ -3,6 +3,7 @@
 #include "Creations/Services.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/FileTool.h"

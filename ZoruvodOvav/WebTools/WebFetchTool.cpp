@@ -7,6 +7,7 @@
 #include "Knowledge/KnowledgeAsset.h"
 #include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/FileTool.h"

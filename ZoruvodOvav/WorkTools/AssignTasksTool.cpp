@@ -1,6 +1,7 @@
 #include "WorkTools/AssignTasksTool.h"
 
 #include "Platform/Gate.h"
+#include "Platform/Json.h"
 #include "Platform/Task.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"

@@ -1,5 +1,6 @@
 #include "WorkTools/OrganizeStep.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/Agent.h"
 #include "Tools/Shared/TaskTools.h"

@@ -1,5 +1,6 @@
 #include "WorkTools/PlanTasksTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Tools/Shared/TaskTools.h"

@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Wording.h"
 #include "Records/RecordFile.h"

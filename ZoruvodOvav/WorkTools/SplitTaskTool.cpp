@@ -1,5 +1,6 @@
 #include "WorkTools/SplitTaskTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/Person.h"
 #include "Records/Team.h"

@@ -1,5 +1,6 @@
 #include "WorkTools/StartThreadTool.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Groups/ProjectChats.h"

@@ -4,6 +4,7 @@
 #include "Permissions/NamedFiles.h"
 #include "Permissions/PlainCommand.h"
 #include "Platform/FileOrigin.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Shell.h"
 #include "Platform/Programs/ShellSyntax.h"
 #include "Platform/Text.h"

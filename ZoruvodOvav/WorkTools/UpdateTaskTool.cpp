@@ -1,5 +1,6 @@
 #include "WorkTools/UpdateTaskTool.h"
 
+#include "Platform/Json.h"
 #include "Records/Team.h"
 #include "Tools/Shared/TaskTools.h"
 

@@ -1,6 +1,7 @@
 #include "Browser/Lists/BookmarkShelf.h"
 
 #include "Browser/Lists/UUIDText.h"
+#include "Platform/Json.h"
 
 #include <QFileInfo>
 

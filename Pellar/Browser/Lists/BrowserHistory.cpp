@@ -3,6 +3,7 @@
 #include "Browser/BrowserAddress.h"
 #include "Browser/Lists/UUIDText.h"
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Shared/KeptFile.h"
 

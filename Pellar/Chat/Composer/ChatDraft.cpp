@@ -1,6 +1,7 @@
 #include "Chat/Composer/ChatDraft.h"
 
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 
 ChatDraft::ChatDraft(QObject *parent) : QObject(parent)
 {

@@ -1,5 +1,6 @@
 #include "Chat/Composer/Drafts.h"
 
+#include "Platform/Json.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QCoreApplication>

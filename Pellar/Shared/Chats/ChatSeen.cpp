@@ -1,6 +1,7 @@
 #include "Shared/Chats/ChatSeen.h"
 
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 #include <QFileInfo>

@@ -1,6 +1,7 @@
 #include "Shared/Chats/InboxCard.h"
 
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 
 static constexpr std::pair<const char *, QString InboxCard::*> needed[]{{"partner", &InboxCard::partner}, {"chat", &InboxCard::chat},
     {"caller", &InboxCard::caller}, {"tool", &InboxCard::tool}, {"question", &InboxCard::question}, {"subject", &InboxCard::subject},

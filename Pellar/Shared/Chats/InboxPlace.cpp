@@ -1,5 +1,7 @@
 #include "Shared/Chats/InboxPlace.h"
 
+#include "Platform/Json.h"
+
 QString InboxPlace::chatID() const
 {
     static const QMap<Kind, QString> beginnings{{Kind::AgentMain, "main"}, {Kind::TeamMain, "team"}, {Kind::TeamChat, "team"},

@@ -4,6 +4,7 @@
 #include "Connectors/Desktop/MailStore.h"
 #include "Formats/Documents/HTMLText.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Platform/Wait.h"

@@ -3,6 +3,7 @@
 #include "Connectors/ConnectorInput.h"
 #include "Connectors/Desktop/CalendarDates.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 using Store = CalendarStore;

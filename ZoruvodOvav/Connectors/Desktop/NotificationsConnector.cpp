@@ -3,6 +3,7 @@
 #include "Connectors/ConnectorInput.h"
 #include "Platform/DesktopNotice.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 

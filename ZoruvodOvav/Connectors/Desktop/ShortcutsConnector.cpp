@@ -3,6 +3,7 @@
 #include "Connectors/ConnectorInput.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Text.h"
 

@@ -8,6 +8,7 @@
 #include "Platform/Failure.h"
 #include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 

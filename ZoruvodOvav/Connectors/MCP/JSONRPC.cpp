@@ -1,5 +1,6 @@
 #include "Connectors/MCP/JSONRPC.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 JSONRPCFailure JSONRPC::tooLarge()

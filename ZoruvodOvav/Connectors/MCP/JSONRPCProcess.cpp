@@ -1,5 +1,6 @@
 #include "Connectors/MCP/JSONRPCProcess.h"
 
+#include "Platform/Json.h"
 #include "Platform/Pieces.h"
 #include "Platform/Programs/RunningPrograms.h"
 #include "Platform/Programs/Shell.h"

@@ -3,6 +3,7 @@
 #include "Formats/PathPattern.h"
 #include "Platform/Files.h"
 #include "Platform/Gate.h"
+#include "Platform/Json.h"
 #include "Platform/Wording.h"
 
 #include <QDir>

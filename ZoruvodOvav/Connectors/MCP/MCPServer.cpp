@@ -3,6 +3,7 @@
 #include "Connectors/MCP/JSONRPCHTTP.h"
 #include "Connectors/MCP/JSONRPCProcess.h"
 #include "Connectors/MCP/MCP.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QSet>

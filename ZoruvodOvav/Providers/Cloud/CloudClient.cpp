@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudClient.h"
 
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudValues.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,7 @@
 #include "Providers/Cloud/CloudConversation.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudAttachments.h"
 #include "Providers/Cloud/CloudInference.h"
 

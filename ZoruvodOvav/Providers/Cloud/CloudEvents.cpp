@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudEvents.h"
 
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudClient.h"
 
 #include <QRegularExpression>

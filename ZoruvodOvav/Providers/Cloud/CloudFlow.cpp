@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudFlow.h"
 
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudValues.h"
 
 #include <QCryptographicHash>

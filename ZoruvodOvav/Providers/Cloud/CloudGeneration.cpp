@@ -1,3 +1,4 @@
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudClient.h"
 #include "Providers/Cloud/CloudEvents.h"
 

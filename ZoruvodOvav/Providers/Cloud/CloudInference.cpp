@@ -1,6 +1,7 @@
 #include "Providers/Cloud/CloudInference.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudConversation.h"
 #include "Providers/Cloud/CloudFailure.h"

@@ -1,5 +1,7 @@
 #include "Providers/Cloud/CloudReply.h"
 
+#include "Platform/Json.h"
+
 // "percent_used" is "percentUsed".
 static std::string memberName(const std::string &key)
 {

@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudSession.h"
 
+#include "Platform/Json.h"
 #include "Platform/Task.h"
 #include "Platform/ThisProgram.h"
 #include "Providers/Cloud/CloudValues.h"

@@ -1,6 +1,7 @@
 #include "Providers/Cloud/CloudTurn.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 
 Json CloudCall::message() const
 {

@@ -1,5 +1,6 @@
 #include "Providers/Cloud/CloudWork.h"
 
+#include "Platform/Json.h"
 #include "Providers/Cloud/CloudClient.h"
 #include "Providers/Cloud/CloudValues.h"
 

@@ -1,5 +1,6 @@
 #include "Providers/Media/GoogleGeneration.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Media/PaidRequest.h"
 

@@ -1,6 +1,7 @@
 #include "Providers/Media/GoogleImages.h"
 
 #include "Formats/Media/ImageMarkup.h"
+#include "Platform/Json.h"
 #include "Providers/Media/GoogleGeneration.h"
 
 #include <cmath>

@@ -1,5 +1,6 @@
 #include "Providers/Media/GoogleMusic.h"
 
+#include "Platform/Json.h"
 #include "Providers/Media/GoogleGeneration.h"
 
 using namespace std::chrono_literals;

@@ -1,5 +1,6 @@
 #include "Providers/Media/GoogleSpeech.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Media/GoogleGeneration.h"
 

@@ -1,5 +1,6 @@
 #include "Providers/Media/OpenAIImages.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Media/PaidRequest.h"
 #include "Web/MultipartForm.h"

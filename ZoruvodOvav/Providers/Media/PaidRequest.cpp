@@ -1,5 +1,6 @@
 #include "Providers/Media/PaidRequest.h"
 
+#include "Platform/Json.h"
 #include "Providers/Vendors.h"
 
 HTTPReply PaidRequest::post(const QString &provider, const QString &path, const QString &apiKey, const QByteArray &body,

@@ -1,6 +1,7 @@
 #include "Providers/Media/XAISpeech.h"
 
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Providers/Media/PaidRequest.h"
 #include "Providers/Vendors.h"
 #include "Web/MultipartForm.h"

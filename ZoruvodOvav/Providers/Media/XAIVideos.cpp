@@ -1,5 +1,6 @@
 #include "Providers/Media/XAIVideos.h"
 
+#include "Platform/Json.h"
 #include "Providers/Media/PaidRequest.h"
 #include "Providers/Vendors.h"
 

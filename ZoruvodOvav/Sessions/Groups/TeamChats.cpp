@@ -3,6 +3,7 @@
 #include "Formats/Dates.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/RunningWork.h"
 #include "Sessions/Groups/TeamChat.h"
 #include "Sessions/Saved/SavedSession.h"

@@ -1,6 +1,7 @@
 #include "Sessions/Judgements/ModelQuestion.h"
 
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Providers/Providers.h"
 #include "Sessions/Turns/AgentLoop.h"
 

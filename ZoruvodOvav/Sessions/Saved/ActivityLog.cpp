@@ -3,6 +3,7 @@
 #include "Formats/Dates.h"
 #include "Platform/Failure.h"
 #include "Platform/GrowingFiles.h"
+#include "Platform/Json.h"
 
 #include <QDir>
 

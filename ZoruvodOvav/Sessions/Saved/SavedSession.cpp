@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Platform/DataFolder.h"
+#include "Platform/Json.h"
 #include "Sessions/Saved/ToolSteps.h"
 
 #include <QDir>

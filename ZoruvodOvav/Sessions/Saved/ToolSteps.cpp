@@ -1,6 +1,7 @@
 #include "Sessions/Saved/ToolSteps.h"
 
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 
 Json ToolSteps::json(const ToolStep &step)
 {

@@ -2,6 +2,7 @@
 
 #include "Formats/Dates.h"
 #include "Platform/FolderFiles.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"

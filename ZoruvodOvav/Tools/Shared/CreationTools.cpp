@@ -1,6 +1,7 @@
 #include "Tools/Shared/CreationTools.h"
 
 #include "Formats/PathPattern.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/KnowledgeTools.h"

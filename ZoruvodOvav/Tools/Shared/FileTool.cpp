@@ -4,6 +4,7 @@
 #include "Platform/AgentWork.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,6 +1,7 @@
 #include "Tools/Shared/ImageTools.h"
 
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Records/Creation.h"
 #include "Tools/Shared/FileTool.h"
 #include "Tools/Tools.h"

@@ -1,5 +1,6 @@
 #include "Tools/Shared/KnowledgeTools.h"
 
+#include "Platform/Json.h"
 #include "Tools/Shared/TaskTools.h"
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 #include "Tools/Shared/TaskTools.h"
 
+#include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Providers.h"
 #include "Records/RecordFile.h"

@@ -3,6 +3,7 @@
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Programs/Shell.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"

@@ -7,6 +7,7 @@
 #include "Formats/Words.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/Media/GoogleSpeech.h"
 

@@ -4,6 +4,7 @@
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QColor>

@@ -5,6 +5,7 @@
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Web/WebAddress.h"
 
 #include <QFileInfo>

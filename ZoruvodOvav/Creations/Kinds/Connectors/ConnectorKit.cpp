@@ -8,6 +8,7 @@
 #include "Formats/Archive.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QDir>

@@ -4,6 +4,7 @@
 #include "Creations/Services.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Web/PagePicture.h"
 
 using SharedChecks::text;

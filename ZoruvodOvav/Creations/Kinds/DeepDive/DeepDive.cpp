@@ -4,6 +4,7 @@
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QCryptographicHash>

@@ -1,4 +1,5 @@
 #include "Creations/Kinds/DeepDive/DiveOthers.h"
+#include "Platform/Json.h"
 
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Formats/Words.h"

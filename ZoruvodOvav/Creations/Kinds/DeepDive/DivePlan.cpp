@@ -1,4 +1,5 @@
 #include "Creations/Kinds/DeepDive/DeepDive.h"
+#include "Platform/Json.h"
 
 #include "Creations/Kinds/Shared/SharedChecks.h"
 #include "Knowledge/KnowledgeChanges.h"

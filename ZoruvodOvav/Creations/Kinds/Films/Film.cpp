@@ -7,6 +7,7 @@
 #include "Formats/Media/MediaFile.h"
 #include "Formats/Words.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 
 #include <QFileInfo>
 

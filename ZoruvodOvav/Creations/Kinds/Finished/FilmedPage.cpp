@@ -3,6 +3,7 @@
 #include "Creations/Services.h"
 #include "Formats/Media/VideoClip.h"
 #include "Platform/Failure.h"
+#include "Platform/Json.h"
 #include "Platform/UnfinishedFile.h"
 #include "Web/PagePicture.h"
 

@@ -8,6 +8,7 @@
 #include "Formats/Documents/WordDocument.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 
 #include <QDir>
 

@@ -1,6 +1,7 @@
 #include "Creations/Kinds/Games/Game.h"
 
 #include "Creations/Services.h"
+#include "Platform/Json.h"
 
 using namespace std::chrono_literals;
 

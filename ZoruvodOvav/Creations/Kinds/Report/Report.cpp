@@ -4,6 +4,7 @@
 #include "Formats/Frontmatter.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QRegularExpression>

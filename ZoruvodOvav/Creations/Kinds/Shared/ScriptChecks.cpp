@@ -1,6 +1,7 @@
 #include "Creations/Kinds/Shared/ScriptChecks.h"
 
 #include "Creations/Kinds/Shared/SharedChecks.h"
+#include "Platform/Json.h"
 
 using SharedChecks::text;
 

@@ -8,6 +8,7 @@
 #include "Formats/Words.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Web/HTTP.h"
 #include "Web/WebAddress.h"

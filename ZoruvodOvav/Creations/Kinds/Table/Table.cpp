@@ -4,6 +4,7 @@
 #include "Formats/CSV.h"
 #include "Formats/Documents/Workbook.h"
 #include "Formats/Formula.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 #include <QLocale>
