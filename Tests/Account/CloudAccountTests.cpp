@@ -212,6 +212,32 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     EXPECT_EQ(cloud.book().size(), paid + 1);
 }
 
+// A third of the answers is lost, and for a while no file can be fetched. ORDERS looks longer.
+TEST_F(CloudAccountTest, PaysForEachPictureOnceAndGetsItWhateverIsLostOnTheWay)
+{
+    signIn();
+    account->studio()->setProperty("service", nameOf(CloudService::ImageGeneration));
+    const int orders = std::max(qEnvironmentVariableIntValue("ORDERS"), 6);
+    for (int order = 0; order < orders; ++order) {
+        if (order % 3 == 0)
+            cloud.upset("POST generations", order % 2 ? Trouble::Lost : Trouble::Torn);
+        cloud.upset("POST files/", Trouble::Broken, order % 4);
+        account->studio()->set_prompt("Fox " + QString::number(order));
+        ASSERT_TRUE(account->studio()->canGenerate()) << order;
+        account->generate();
+        ASSERT_TRUE(settles());
+        for (int looks = 0; looks < 9 && account->studio()->image().isEmpty(); ++looks) {
+            QTest::qWait(5); // what became of it is noted a moment later
+            account->studio()->pending() ? account->inspect() : account->refresh();
+            ASSERT_TRUE(settles());
+        }
+        EXPECT_FALSE(account->studio()->image().isEmpty()) << order << ": " << qPrintable(account->studio()->error());
+        QTest::qWait(5);
+        EXPECT_FALSE(account->studio()->pending()) << order;
+        EXPECT_EQ(cloud.book().size(), order + 1);
+    }
+}
+
 TEST_F(CloudAccountTest, SaysThatAnAnswerBrokeOff)
 {
     signIn();
