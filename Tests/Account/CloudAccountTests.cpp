@@ -212,7 +212,8 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     EXPECT_EQ(cloud.book().size(), paid + 1);
 }
 
-// A third of the answers is lost, and for a while no file can be fetched. ORDERS looks longer.
+// A third of the answers is lost, and for a while no file can be fetched. ORDERS=100 looks as long as the played
+// allowance lasts.
 TEST_F(CloudAccountTest, PaysForEachPictureOnceAndGetsItWhateverIsLostOnTheWay)
 {
     signIn();
