@@ -8,10 +8,13 @@
 #include "Providers/Cloud/CloudEvents.h"
 #include "Providers/Cloud/CloudInference.h"
 #include "Providers/Cloud/CloudSession.h"
+#include "Providers/Cloud/CloudValues.h"
 #include "Providers/Local.h"
 #include "Records/Agent.h"
 #include "Records/Keys.h"
 
+#include <QImage>
+#include <QPainter>
 #include <QPdfWriter>
 #include <gtest/gtest.h>
 
