@@ -21,7 +21,7 @@ void PermissionDesk::setWorkspace(const Workspace &workspace)
 
 void PermissionDesk::refresh()
 {
-    reading_ = Errand([workspace = workspace_] { return Permissions::settings(workspace); },
+    reading_ = Errand([workspace = workspace_] { return PermissionSettings::of(workspace); },
         [this](std::future<PermissionSettings> read) {
             set_trouble(troubleWith([&] {
                 settings_ = read.get();
@@ -63,24 +63,24 @@ void PermissionDesk::change(const std::function<void()> &work, Outcome *outcome)
 void PermissionDesk::setMode(const QString &mode, Outcome *outcome)
 {
     if (const auto wanted = valueNamed<PermissionMode>(mode))
-        change([=, workspace = workspace_] { Permissions::setMode(*wanted, workspace); }, outcome);
+        change([=, workspace = workspace_] { PermissionSettings::setMode(*wanted, workspace); }, outcome);
 }
 
 void PermissionDesk::addRule(const QString &rule, const QString &list, Outcome *outcome)
 {
     if (const auto wanted = valueNamed<List>(list))
-        change([=, workspace = workspace_] { Permissions::addRule(rule, *wanted, workspace); }, outcome);
+        change([=, workspace = workspace_] { PermissionSettings::addRule(rule, *wanted, workspace); }, outcome);
 }
 
 void PermissionDesk::removeRule(const QString &rule, const QString &list, Outcome *outcome)
 {
     if (const auto wanted = valueNamed<List>(list))
-        change([=, workspace = workspace_] { Permissions::removeRule(rule, *wanted, workspace); }, outcome);
+        change([=, workspace = workspace_] { PermissionSettings::removeRule(rule, *wanted, workspace); }, outcome);
 }
 
 void PermissionDesk::addFolder(const QString &folder, Outcome *outcome)
 {
-    change([=, workspace = workspace_] { Permissions::addFolder(folder, workspace); }, outcome);
+    change([=, workspace = workspace_] { PermissionSettings::addFolder(folder, workspace); }, outcome);
 }
 
 void PermissionDesk::chooseFolder(QQuickItem *view, Outcome *outcome)
@@ -96,5 +96,5 @@ void PermissionDesk::chooseFolder(QQuickItem *view, Outcome *outcome)
 
 void PermissionDesk::removeFolder(const QString &folder, Outcome *outcome)
 {
-    change([=, workspace = workspace_] { Permissions::removeFolder(folder, workspace); }, outcome);
+    change([=, workspace = workspace_] { PermissionSettings::removeFolder(folder, workspace); }, outcome);
 }

@@ -237,17 +237,17 @@ private:
 TEST_F(PermissionsFile, IsChangedOneThingAtATime)
 {
     const QString path = RulesFile::path(workspace);
-    Permissions::addRule(" Terminal(git status*)\n", PermissionSettings::List::Allow, workspace);
-    Permissions::addRule("Edit", PermissionSettings::List::Deny, workspace);
-    Permissions::setMode(PermissionMode::Bypass, workspace);
+    PermissionSettings::addRule(" Terminal(git status*)\n", PermissionSettings::List::Allow, workspace);
+    PermissionSettings::addRule("Edit", PermissionSettings::List::Deny, workspace);
+    PermissionSettings::setMode(PermissionMode::Bypass, workspace);
     for (const QString rule : {"terminal", "Terminal()", "Terminal(a", "Web-Fetch", "Terminal(git status*)", "Write(~/Taxes/**)"})
-        EXPECT_THROW(Permissions::addRule(rule, PermissionSettings::List::Allow, workspace), Failure) << qPrintable(rule);
-    EXPECT_THROW(Permissions::addRule("Edit(.git)", PermissionSettings::List::Ask, workspace), Failure); // built in
+        EXPECT_THROW(PermissionSettings::addRule(rule, PermissionSettings::List::Allow, workspace), Failure) << qPrintable(rule);
+    EXPECT_THROW(PermissionSettings::addRule("Edit(.git)", PermissionSettings::List::Ask, workspace), Failure); // built in
 
     const std::shared_ptr<Permissions> loaded = Permissions::load({}, true, workspace);
     loaded->remember({"Terminal(make *)", "Terminal(git status*)"});
-    Permissions::removeRule("Edit", PermissionSettings::List::Deny, workspace);
-    const PermissionSettings settings = Permissions::settings(workspace);
+    PermissionSettings::removeRule("Edit", PermissionSettings::List::Deny, workspace);
+    const PermissionSettings settings = PermissionSettings::of(workspace);
     EXPECT_EQ(settings.mode, PermissionMode::Bypass);
     EXPECT_EQ(settings.allow, (QStringList{"Terminal(git status*)", "Terminal(make *)"}));
     EXPECT_EQ(settings.deny, QStringList());
@@ -255,7 +255,7 @@ TEST_F(PermissionsFile, IsChangedOneThingAtATime)
 
     for (const QByteArray text : {"{", "[]", "{\"mode\": \"free\"}", "{\"allow\": \"Read\"}"}) {
         Files::write(path, text);
-        EXPECT_THROW(Permissions::setMode(PermissionMode::Ask, workspace), Failure) << text.constData();
+        EXPECT_THROW(PermissionSettings::setMode(PermissionMode::Ask, workspace), Failure) << text.constData();
         EXPECT_EQ(Files::read(path), text);
     }
 }
@@ -351,11 +351,11 @@ TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
     const QString home = QDir::homePath(), project = home + "/project";
     Files::makeFolder(project);
     QDir().mkpath(DataFolder::path() + "/workspaces/b");
-    Permissions::addFolder("project/", workspace);
-    EXPECT_EQ(Permissions::settings(workspace).folders, QStringList{"~/project"});
+    PermissionSettings::addFolder("project/", workspace);
+    EXPECT_EQ(PermissionSettings::of(workspace).folders, QStringList{"~/project"});
     for (const QString &folder : {QString("~/nowhere"), QString("/"), QString("~"), project, DataFolder::path(),
              DataFolder::path() + "/workspaces/b", QFileInfo(DataFolder::path()).path()})
-        EXPECT_THROW(Permissions::addFolder(folder, workspace), Failure) << qPrintable(folder);
+        EXPECT_THROW(PermissionSettings::addFolder(folder, workspace), Failure) << qPrintable(folder);
 
     const auto permissions = Permissions::load({}, false, workspace);
     EXPECT_EQ(permissions->mode(), PermissionMode::DontAsk);
@@ -370,6 +370,6 @@ TEST_F(PermissionsFile, TakesFoldersThatAgentsMayShare)
     EXPECT_FALSE(edits(project + "/note/creation.json"));
     EXPECT_FALSE(edits(workspace.folder + "/hooks.json"));
     EXPECT_EQ(permissions->keptBack({DataFolder::path() + "/keys.json", project + "/a"}, "Read"), QSet{DataFolder::path() + "/keys.json"});
-    Permissions::removeFolder("~/project", workspace);
+    PermissionSettings::removeFolder("~/project", workspace);
     EXPECT_EQ(Permissions::load({}, false, workspace)->workFolders(), QStringList{workspace.folder});
 }

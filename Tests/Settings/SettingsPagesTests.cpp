@@ -42,8 +42,8 @@ TEST_F(SettingsPages, KeepTheRulesOfTwoWorkspacesApart)
     screen.press("No rules of your own. Type one to add it.");
     screen.type("Terminal(ls)\n");
     ASSERT_TRUE(comes(screen, "Remove this rule"));
-    EXPECT_EQ(Permissions::settings(shop).allow, QStringList("Terminal(make)"));
-    EXPECT_EQ(Permissions::settings(studio).allow, QStringList("Terminal(ls)"));
+    EXPECT_EQ(PermissionSettings::of(shop).allow, QStringList("Terminal(make)"));
+    EXPECT_EQ(PermissionSettings::of(studio).allow, QStringList("Terminal(ls)"));
 }
 
 TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
@@ -54,7 +54,7 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     screen.press("No rules of your own. Type one to add it.");
     for (const int rules : {1, 2}) {
         screen.type(rules == 1 ? "Terminal(make)\n" : "Terminal(ls)\n");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Permissions::settings(shop).allow.size() == rules; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return PermissionSettings::of(shop).allow.size() == rules; }));
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen.window.activeFocusItem()->property("text") == ""; }));
     }
     const auto has = [&](const char *property, const QString &words) {
@@ -65,7 +65,7 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     for (const int left : {1, 0}) {
         ASSERT_TRUE(has("help", "Remove this rule"));
         QTest::keyClick(&screen.window, Qt::Key_Return);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Permissions::settings(shop).allow.size() == left; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return PermissionSettings::of(shop).allow.size() == left; }));
         QTest::qWait(100); // until the list shows it
     }
     EXPECT_TRUE(has("placeholderText", "No rules of your own. Type one to add it."));
@@ -95,12 +95,12 @@ TEST_F(SettingsPages, ApproveByDefaultOnlyOnceThatIsConfirmed)
         screen.press("Approve by Default");
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Approve by default?") && !screen.named("Refuse"); }));
         EXPECT_TRUE(screen.named("Ask"));
-        EXPECT_EQ(Permissions::settings(shop).mode, PermissionMode::Ask);
+        EXPECT_EQ(PermissionSettings::of(shop).mode, PermissionMode::Ask);
         screen.press(answer);
         ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("Approve by default?"); }));
     }
     ASSERT_TRUE(comes(screen, "Approve by Default"));
-    EXPECT_EQ(Permissions::settings(shop).mode, PermissionMode::Bypass);
+    EXPECT_EQ(PermissionSettings::of(shop).mode, PermissionMode::Bypass);
 
     screen.press("Allow Model Backups"); // on while nobody has chosen
     EXPECT_FALSE(KeyHealth::allowsBackups());

@@ -2,8 +2,7 @@
 
 #include "Platform/Names.h"
 #include "Platform/Record.h"
-
-#include <QStringList>
+#include "Records/Workspace.h"
 
 enum class PermissionMode { Ask, DontAsk, Bypass };
 template <>
@@ -28,9 +27,17 @@ struct PermissionSettings {
     QString ownFolder;
     BuiltIn builtIn;
 
+    static PermissionSettings of(const Workspace &workspace);
     const QStringList &rules(List list) const;
     const QStringList &builtInRules(List list) const;
     bool operator==(const PermissionSettings &) const = default;
+
+    // A change holds for the sessions that begin after it.
+    static void setMode(PermissionMode mode, const Workspace &workspace);
+    static void addRule(const QString &rule, List list, const Workspace &workspace);
+    static void removeRule(const QString &rule, List list, const Workspace &workspace);
+    static void addFolder(const QString &folder, const Workspace &workspace);
+    static void removeFolder(const QString &folder, const Workspace &workspace);
 };
 template <>
 inline constexpr auto namesOf<PermissionSettings::List> = std::array{"allow", "ask", "deny"};

@@ -76,14 +76,6 @@ public:
     // The rules that would allow the request in future; none when no rule could do so without allowing far more.
     static QStringList suggestedRules(const PermissionRequest &request);
 
-    // A workspace's settings. A change holds for the sessions that begin after it.
-    static PermissionSettings settings(const Workspace &workspace);
-    static void setMode(PermissionMode mode, const Workspace &workspace);
-    static void addRule(const QString &rule, PermissionSettings::List list, const Workspace &workspace);
-    static void removeRule(const QString &rule, PermissionSettings::List list, const Workspace &workspace);
-    static void addFolder(const QString &folder, const Workspace &workspace);
-    static void removeFolder(const QString &folder, const Workspace &workspace);
-
 private:
     using Patterns = QHash<QString, RulePatterns>; // by tool
 
