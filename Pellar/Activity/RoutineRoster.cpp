@@ -60,7 +60,7 @@ void RoutineRoster::show(const Found &found)
     set_handled(found.handled);
     Notes notes;
     for (const auto &[routine, model] : found.models.asKeyValueRange())
-        if (const QString note = host_.backupNote(model); !note.isEmpty())
+        if (const QString note = host_.keyWaits().backupNote(model); !note.isEmpty())
             notes[routine] = note;
     set_backupNotes(notes);
     set_running(host_.running(workspace().handle));
@@ -112,7 +112,7 @@ void RoutineRoster::remove(const Routine &routine, const Done &done)
         host_.answer(question.id, {});
     const auto removed = [routine, done, workspace = workspace(), &host = host_](const QString &trouble) {
         if (trouble.isEmpty()) {
-            host.dropKeyWaits(routine, workspace);
+            host.keyWaits().drop(routine, workspace);
             FormTexts::shared().forget("Routine/" + routine.handle, workspace); // it isn't for the next one of its name
         }
         done(trouble);

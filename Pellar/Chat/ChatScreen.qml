@@ -65,7 +65,7 @@ FocusScope {
         target: screen.chat
         function onFailureChanged() {
             if (screen.chat.failure !== "")
-                screen.chat.lookIntoFailure()
+                screen.chat.brain.lookIntoFailure()
         }
     }
     Keys.onPressed: event => event.accepted = talk.visible && entries.enabled && entries.turn(event)
@@ -122,32 +122,32 @@ FocusScope {
 
                     Loader {
                         width: parent.width
-                        active: screen.chat.keyBlock !== undefined
+                        active: screen.chat.brain.keyBlock !== undefined
                         onLoaded: entries.readCards()
                         visible: active
                         sourceComponent: KeyBlockCard {
-                            block: screen.chat.keyBlock
+                            block: screen.chat.brain.keyBlock
                             detail: "AI Models"
                             onUse: row => {
                                 box.takeKeyboard()
-                                screen.chat.useBackup(row)
+                                screen.chat.brain.useBackup(row)
                             }
                             onClosed: {
                                 box.takeKeyboard()
-                                screen.chat.closeKeyBlock()
+                                screen.chat.brain.closeKeyBlock()
                             }
                         }
                     }
                     Loader {
                         width: parent.width
-                        active: screen.chat.defaultsBack !== undefined
+                        active: screen.chat.brain.defaultsBack !== undefined
                         onLoaded: entries.readCards()
                         visible: active
                         sourceComponent: DefaultsBackCard {
-                            asked: screen.chat.defaultsBack
+                            asked: screen.chat.brain.defaultsBack
                             onSettled: switchesBack => {
                                 box.takeKeyboard()
-                                screen.chat.settleDefaults(switchesBack)
+                                screen.chat.brain.settleDefaults(switchesBack)
                             }
                         }
                     }

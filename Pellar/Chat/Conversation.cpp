@@ -6,8 +6,6 @@
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Records/Skills.h"
-#include "Sessions/Judgements/ApprovalReasons.h"
-#include "Sessions/Judgements/TakeOver.h"
 
 #include <QFileInfo>
 #include <QPointer>
@@ -43,12 +41,23 @@ static std::shared_ptr<ChatDraft> draftOf(const ChatDescription &chat, const Wor
 }
 
 Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health, QObject *parent) :
-    QObject(parent), kind_(kind), keys_(keys), health_(health), draft_(draftOf(ChatDescription::of(kind), workspace_))
+    QObject(parent), kind_(kind), keys_(keys), draft_(draftOf(ChatDescription::of(kind), workspace_)),
+    brain_(kind_, speakers_, chat_, health)
 {
     describe();
     connect(&message_, &MessageOnItsWay::changed, this, &Conversation::update);
     connect(&message_, &MessageOnItsWay::givenBack, this, [this](const QString &text, const QString &why) {
         set_unsent(text);
+        trouble_ = why;
+        update();
+    });
+    connect(&brain_, &ChatBrain::changed, this, [this] { isStale_ = true; });
+    connect(&brain_, &ChatBrain::givesBack, &message_, &MessageOnItsWay::giveBack);
+    connect(&brain_, &ChatBrain::goesOn, this, [this] {
+        if (message_.isHere())
+            send({});
+    });
+    connect(&brain_, &ChatBrain::failed, this, [this](const QString &why) {
         trouble_ = why;
         update();
     });
@@ -60,9 +69,6 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
             made_.refresh();
     });
     const auto *main = as<AgentsMainChat>();
-    model_ = ownModel();
-    if (model_)
-        standIn_ = health_.standIn(*model_);
     if (description_.isShared || as<SavedChat>() || (main && hasBegun(*main))) {
         open();
     } else {
@@ -78,23 +84,6 @@ Conversation::~Conversation()
 {
     OpenChats::shared().leave(this);
     approvals_.refuseAll();
-}
-
-// The model that the chat talks to.
-std::optional<Model> Conversation::ownModel() const
-{
-    if (const auto *chat = as<AgentsMainChat>())
-        return chat->agent.brain();
-    if (live())
-        return live()->session()->model;
-    if (const auto *chat = as<SavedChat>())
-        return Providers::model(chat->info.providerName + '/' + chat->info.model);
-    if (const auto *chat = as<NewAgentChat>())
-        return chat->agent.brain();
-    if (const auto *chat = as<NewModelChat>())
-        return chat->model;
-    const Agent *lead = speakers_.leader();
-    return lead ? lead->brain() : std::nullopt;
 }
 
 QVariantMap Conversation::voices() const
@@ -175,11 +164,11 @@ void Conversation::renew(const QList<Project> &projects)
 void Conversation::hearSpeakers()
 {
     if (description_.isShared)
-        questions_.start(
-            [kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return ChatSpeakers::in(kind); }); },
-            [this](std::future<ChatSpeakers> speakers) {
-                troubleWith([&] { take(speakers.get()); }); // without an answer those who are known stay
-            });
+        hearing_ =
+            Errand([kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return ChatSpeakers::in(kind); }); },
+                [this](std::future<ChatSpeakers> speakers) {
+                    troubleWith([&] { take(speakers.get()); }); // without an answer those who are known stay
+                });
 }
 
 void Conversation::take(const ChatSpeakers &speakers)
@@ -213,6 +202,7 @@ void Conversation::update()
 {
     set_isBusy(opening() || message_.state() == MessageOnItsWay::State::Preparing || (chat_ && chat_->isRunning()));
     transcript_.setRunning(isBusy());
+    brain_.setBusy(isBusy());
     const QList<PendingApproval> &pending = approvals_.pending();
     const QString speaking = '@' + (group() ? chat_->speaking() : description_.agent);
     set_asksForAnother(!pending.isEmpty() && !pending.first().request.agent.isEmpty() && pending.first().request.agent != speaking);
@@ -235,7 +225,7 @@ std::function<OpenedChat()> Conversation::opener(bool needsKey)
         .ask = approvals_.asker(),
         .questions = questionTurns_,
         .browser = browser_,
-        .model = standIn_ ? standIn_ : model_,
+        .model = brain_.opener(),
         .needsKey = needsKey};
     return [opener, kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return opener.open(kind); }); };
 }
@@ -292,10 +282,7 @@ void Conversation::send(const QString &text, const QStringList &files)
 void Conversation::sendTaken()
 {
     const auto &[text, files, at] = message_.message();
-    set_keyBlock(blocked(text, files));
-    const QList<KeyHealth::Return> returns = keyBlock() ? QList<KeyHealth::Return>() : health_.returns();
-    set_defaultsBack(returns.isEmpty() ? std::nullopt : std::optional(DefaultsBack{.words = text, .files = files, .returns = returns}));
-    if (keyBlock() || defaultsBack())
+    if (!brain_.lets(message_.message()))
         return;
     Message message{.text = text};
     if (description_.carriesOn)
@@ -416,43 +403,7 @@ void Conversation::refresh()
 
 ChatDrop::Verdict Conversation::verdict(const QList<ChatDrop::Kind> &dropped) const
 {
-    const std::optional<Model> model = ownModel();
+    const std::optional<Model> model = brain_.model();
     const std::optional<AddedModel> added = model ? AddedModels::named(model->reference()) : std::nullopt;
     return ChatDrop::verdict(dropped, model ? model->name : "This model", added ? added->inputs : QStringList());
-}
-
-void Conversation::explain(const PendingApproval &asked, const std::function<void(const QString &)> &then)
-{
-    const ApprovalReasons::Asker asker{.model = ownModel(),
-        .agent = description_.agent,
-        .session = live()                               ? live()->id()
-            : place().kind == InboxPlace::Kind::Session ? place().whose
-                                                        : QString()};
-    const auto ask = [=, request = asked.request, chat = told(), keys = keys_] {
-        return ApprovalReasons::reason(request, chat, asker, keys.finder());
-    };
-    questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
-        [then](std::future<std::optional<QString>> reason) {
-            QString why;
-            troubleWith([&] { why = reason.get().value_or(""); });
-            then(why);
-        });
-}
-
-void Conversation::judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)
-{
-    const auto ask = [request = asked.request, chat = told(), keys = keys_] { return TakeOver::judge(request, chat, keys.finder()); };
-    questions_.start([ask, workspace = workspace_] { return Workspaces::within(workspace, ask); },
-        [then](std::future<RoutineJudgement> judgement) {
-            RoutineJudgement came;
-            if (const QString trouble = troubleWith([&] { came = judgement.get(); }); !trouble.isEmpty())
-                came.reason = trouble;
-            then(came);
-        });
-}
-
-// The chat as a model is told of it.
-ApprovalChat Conversation::told() const
-{
-    return {.text = ChatReading::latestPart(transcript_.entries(), partner()), .with = partner()};
 }

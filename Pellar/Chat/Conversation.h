@@ -1,8 +1,7 @@
 #pragma once
 
 #include "AIs/Keys/AppKeys.h"
-#include "AIs/Keys/KeyBlock.h"
-#include "Chat/ChatOpener.h"
+#include "Chat/ChatBrain.h"
 #include "Chat/Composer/ChatDrop.h"
 #include "Chat/Composer/Drafts.h"
 #include "Chat/Composer/SlashCommands.h"
@@ -10,8 +9,6 @@
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Made/MadeShown.h"
 #include "Permissions/Approvals.h"
-#include "Sessions/Judgements/ApprovalChat.h"
-#include "Sessions/Judgements/RoutineJudgement.h"
 
 // The last thread that was broken out of a chat.
 struct BrokenOut {
@@ -25,8 +22,8 @@ public:
     bool operator==(const BrokenOut &) const = default;
 };
 
-// One chat as its views know it: it opens or starts the session behind it, hands it the user's messages, and holds a message back
-// while its model can't answer. A turn goes on when the chat is let go of; `close` ends it.
+// One chat as its views know it: it opens or starts the session behind it, and hands it the user's messages. A turn goes on when the chat
+// is let go of; `close` ends it.
 class Conversation : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -34,6 +31,7 @@ class Conversation : public QObject {
     Q_PROPERTY(ChatLines *lines READ lines CONSTANT)
     Q_PROPERTY(Approvals *approvals READ approvals CONSTANT)
     Q_PROPERTY(ChatDraft *draft READ draft CONSTANT)
+    Q_PROPERTY(ChatBrain *brain READ brain CONSTANT)
     Q_PROPERTY(SlashCommands *commands READ commands CONSTANT)
     Q_PROPERTY(MadeShown *made READ made CONSTANT)
     Q_PROPERTY(QVariantMap voices READ voices NOTIFY voicesChanged) // the agents who may have spoken where several do, by handle
@@ -51,8 +49,6 @@ class Conversation : public QObject {
     OBSERVED(ChatGreeting, greeting)
     OBSERVED(InboxPlace, place)
     OBSERVED(QDateTime, lastSent)
-    OPTIONAL_OBSERVED(KeyBlock, keyBlock) // these two hold a message back until the user has decided
-    OPTIONAL_OBSERVED(DefaultsBack, defaultsBack)
     OPTIONAL_OBSERVED(BrokenOut, brokenOut)
 
 public:
@@ -70,6 +66,7 @@ public:
     ChatLines *lines() { return &transcript_.lines(); }
     const ChatTranscript &transcript() const { return transcript_; }
     ChatDraft *draft() const { return draft_.get(); }
+    ChatBrain *brain() { return &brain_; }
     SlashCommands *commands() { return &commands_; }
     MadeShown *made() { return &made_; }
     QVariantMap voices() const;
@@ -104,18 +101,8 @@ public:
 
     // Whether what its agents ask comes at once, and not one after the other.
     void askAllAtOnce(bool all) { questionTurns_->openFor(all); }
-    // Has a model write why the chat asks this; an empty text when it can't be had.
-    void explain(const PendingApproval &asked, const std::function<void(const QString &why)> &then);
-    // Has the Chief of Staff decide as the user would.
-    void judge(const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then);
 
     ChatDrop::Verdict verdict(const QList<ChatDrop::Kind> &dropped) const;
-
-    // Finds out whether a failed turn was the provider's doing, and says so.
-    Q_INVOKABLE void lookIntoFailure();
-    Q_INVOKABLE void useBackup(const BlockedModel &blocked);
-    Q_INVOKABLE void closeKeyBlock();
-    Q_INVOKABLE void settleDefaults(bool switchesBack);
 
 private:
     struct Message;
@@ -128,7 +115,6 @@ private:
     void describe();
     void take(const ChatSpeakers &speakers);
     void show(const OpenedChat &opened, int renewals);
-    std::optional<Model> ownModel() const;
 
     std::function<OpenedChat()> opener(bool needsKey);
     void open();
@@ -137,15 +123,10 @@ private:
     void deliver(const Message &message);
     void update();
     QString noteOfWork() const;
-    ApprovalChat told() const;
-
-    std::optional<KeyBlock> blocked(const QString &text, const QStringList &files);
-    void sendHeld();
 
     Kind kind_;
     ChatDescription description_;
     const Keys keys_;
-    KeyHealth &health_;
     const Workspace workspace_ = Workspaces::current();
     const std::shared_ptr<ChatDraft> draft_;
     MessageOnItsWay message_{draft_};
@@ -153,18 +134,18 @@ private:
     MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
     std::shared_ptr<LiveChat> chat_;
+    ChatSpeakers speakers_;
+    ChatBrain brain_;
     bool isStale_ = false; // the session has to be opened again before it can answer
     int renewals_ = 0; // of the agent
     bool isTurn_ = false; // one was running when that was looked at last
     int heard_ = 0; // the last line of which there were news
-    std::optional<Model> model_, standIn_; // with which the session was, or will be, opened
     Approvals approvals_;
     const std::shared_ptr<QuestionTurns> questionTurns_ = std::make_shared<QuestionTurns>();
     ChatTranscript transcript_;
-    ChatSpeakers speakers_;
 
     QString first_; // the message that began the chat here
     QString trouble_; // why the chat couldn't be opened, or a message not be sent
     Errand reading_; // of what was said before
-    Errands questions_;
+    Errand hearing_; // of who speaks here
 };

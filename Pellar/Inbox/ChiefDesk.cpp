@@ -14,6 +14,11 @@ ChiefDesk &ChiefDesk::shared()
     return desk;
 }
 
+ChiefDesk::ChiefDesk(Inbox &inbox) :
+    ChiefDesk(inbox, [&advice = inbox.advice()](const InboxItem &item, const auto &then) { advice.judge(item, then); })
+{
+}
+
 ChiefDesk::ChiefDesk(Inbox &inbox, const Judge &judge) :
     takenOver_(Preferences::shared().value(preference).toStringList()), inbox_(inbox), judge_(judge)
 {
@@ -64,7 +69,7 @@ void ChiefDesk::leave(const QUuid &question, const QString &why)
 void ChiefDesk::decide(const InboxItem &item)
 {
     set_deciding(deciding() + QList{item.id});
-    judge_(*item.chat, item.pending, [this, item](const RoutineJudgement &judgement) {
+    judge_(item, [this, item](const RoutineJudgement &judgement) {
         QList<QUuid> others = deciding();
         others.removeAll(item.id);
         set_deciding(others);

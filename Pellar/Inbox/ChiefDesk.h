@@ -15,10 +15,10 @@ class ChiefDesk : public QObject {
 public:
     // The one of the program.
     static ChiefDesk &shared();
+    explicit ChiefDesk(Inbox &inbox);
     // `judge` has a question decided as the user would decide it.
-    using Judge =
-        std::function<void(Conversation &chat, const PendingApproval &asked, const std::function<void(const RoutineJudgement &)> &then)>;
-    explicit ChiefDesk(Inbox &inbox, const Judge &judge = &Conversation::judge);
+    using Judge = std::function<void(const InboxItem &item, const std::function<void(const RoutineJudgement &)> &then)>;
+    ChiefDesk(Inbox &inbox, const Judge &judge);
 
     // From now on it looks at whatever waits.
     void start();

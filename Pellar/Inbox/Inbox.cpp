@@ -12,11 +12,12 @@ Inbox &Inbox::shared()
     return inbox;
 }
 
-Inbox::Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health) : chats_(chats), routines_(routines)
+Inbox::Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health, const Keys &keys) :
+    chats_(chats), routines_(routines), advice_(keys)
 {
     connect(&chats, &OpenChats::changed, this, &Inbox::changeSoon);
-    for (const auto signal : {&RoutineHost::questionsChanged, &RoutineHost::keyWaitsChanged})
-        connect(&routines, signal, this, &Inbox::changeSoon);
+    connect(&routines, &RoutineHost::questionsChanged, this, &Inbox::changeSoon);
+    connect(&routines.keyWaits(), &RoutineKeyWaits::allChanged, this, &Inbox::changeSoon);
     for (const auto signal : {&KeyHealth::troublesChanged, &KeyHealth::unreachableChanged})
         connect(&health, signal, this, &Inbox::changeSoon); // a key that works again ends the wait for it
     connect(&health, &KeyHealth::standInsChanged, this, &Inbox::changeSoon);
@@ -37,11 +38,6 @@ void Inbox::update()
     set_working(std::ranges::count_if(chats, [](Conversation *chat) { return chat->isBusy() && chat->approvals()->pending().isEmpty(); }));
     set_failed(std::ranges::count_if(chats, [](Conversation *chat) { return !chat->failure().isEmpty(); }));
     emit changed();
-}
-
-bool InboxItem::waits() const
-{
-    return from && std::ranges::find(from->pending(), id, &PendingApproval::id) != from->pending().end();
 }
 
 static InboxCard cardOf(const PendingApproval &asked)
@@ -142,7 +138,7 @@ int Inbox::count(const QString &workspace) const
 {
     return std::ranges::count_if(chats_.in(workspace), [](Conversation *chat) { return !chat->approvals()->pending().isEmpty(); }) +
         std::ranges::count(routines_.questions(), workspace, [](const PendingApproval &pending) { return pending.run->workspace.handle; }) +
-        routines_.keyWaits(workspace).size();
+        routines_.keyWaits().in(workspace).size();
 }
 
 QList<Conversation *> Inbox::atWork(const QString &workspace) const
@@ -167,16 +163,12 @@ void Inbox::explain(const InboxItem &item)
     if (explained_.contains(item.id))
         return;
     explained_.insert(item.id);
-    const auto note = [this, id = item.id](const QString &reason) {
-        if (reason.isEmpty())
+    advice_.explain(item, [this, id = item.id](const QString &why) {
+        if (why.isEmpty())
             return;
-        reasons_[id] = reason;
+        reasons_[id] = why;
         changeSoon();
-    };
-    if (item.isRoutines())
-        routines_.explain(item.pending, [note](const std::optional<QString> &reason) { note(reason.value_or("")); });
-    else if (item.chat)
-        item.chat->explain(item.pending, note);
+    });
 }
 
 bool Inbox::answer(const InboxItem &item, const ApprovalAnswer &answer)

@@ -2,27 +2,7 @@
 
 #include "Activity/RoutineHost.h"
 #include "Chat/OpenChats.h"
-#include "Shared/Chats/InboxCard.h"
-
-#include <QPointer>
-
-// A question that waits for the user, and where its answer goes.
-struct InboxItem {
-    Q_GADGET
-    FIELD(QUuid, id)
-    FIELD(PendingApproval, pending)
-    FIELD(InboxCard, card)
-    FIELD(bool, isDeciding) // the Chief of Staff judges it at this moment
-    FIELD(QString, left) // why the Chief of Staff left it to the user, or empty
-    Q_PROPERTY(bool isRoutines READ isRoutines)
-public:
-    QPointer<Approvals> from{};
-    QPointer<Conversation> chat{}; // that shows it
-
-    bool isRoutines() const { return pending.run.has_value(); } // else it is the chat's
-    bool waits() const; // nobody has answered it
-    bool operator==(const InboxItem &) const = default;
-};
+#include "Inbox/InboxAdvice.h"
 
 // What waits for the user's word in all open chats and routines. Workspaces go by their handles.
 class Inbox : public QObject {
@@ -35,7 +15,7 @@ class Inbox : public QObject {
 public:
     // The one of the program.
     static Inbox &shared();
-    Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health);
+    Inbox(OpenChats &chats, RoutineHost &routines, const KeyHealth &health, const Keys &keys = {{AppKeys::store()}});
 
     // The oldest question of each chat and all of the routines, the earliest asked first.
     QList<InboxItem> waiting(const QString &workspace) const;
@@ -49,6 +29,7 @@ public:
     QStringList askingElsewhere(const QString &workspace) const;
 
     RoutineHost &routines() const { return routines_; }
+    InboxAdvice &advice() { return advice_; }
 
     // Has a model say why it is asked, once for each question. The card then says it.
     void explain(const InboxItem &item);
@@ -66,6 +47,7 @@ private:
 
     OpenChats &chats_;
     RoutineHost &routines_;
+    InboxAdvice advice_;
     QHash<QUuid, QString> reasons_;
     QSet<QUuid> explained_;
     bool isChanging_ = false;

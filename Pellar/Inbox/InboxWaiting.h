@@ -31,8 +31,8 @@ public:
 
     // What has become of a routine that can't run.
     Q_INVOKABLE static QString about(const RoutineKeyWait &wait);
-    Q_INVOKABLE void useBackup(const RoutineKeyWait &wait, const BlockedModel &row) { inbox_.routines().useBackup(wait, row); }
-    Q_INVOKABLE void close(const RoutineKeyWait &wait) { inbox_.routines().close(wait); }
+    Q_INVOKABLE void useBackup(const RoutineKeyWait &wait, const BlockedModel &row) { inbox_.routines().keyWaits().useBackup(wait, row); }
+    Q_INVOKABLE void close(const RoutineKeyWait &wait) { inbox_.routines().keyWaits().close(wait); }
 
 private:
     void update();

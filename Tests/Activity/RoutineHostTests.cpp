@@ -215,7 +215,7 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     // One that runs once a month has failed once, and isn't paused. Its work is done then, too.
     isRefused = true;
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return host.keyWaits().size() == 1; }, 15000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return host.keyWaits().all().size() == 1; }, 15000));
     ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Failed));
     EXPECT_FALSE(Routines::read(routine.folder).isPaused);
     isRefused = false;
@@ -258,7 +258,7 @@ TEST_F(RoutineHostTest, RunsAgainWithABackupWhenAKeyIsRefused)
             "is "
             "running again."}));
     EXPECT_FALSE(Routines::read(routine.folder).isPaused);
-    EXPECT_TRUE(host.keyWaits().isEmpty());
+    EXPECT_TRUE(host.keyWaits().all().isEmpty());
     EXPECT_EQ(roster->backupNotes().value("tidy"), "Runs on your backup, Clever (Anthropic), while OpenAI's key isn't working.");
 
     health.clear("openai");

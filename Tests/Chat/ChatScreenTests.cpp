@@ -223,7 +223,7 @@ TEST_F(ChatScreenTest, HasTheKeyboardAgainWhenACardIsSettled)
     ASSERT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("openai"); }));
     Screen other("Chat/ChatScreen", {{"chat", QVariant::fromValue(held.get())}}, QSize(700, 600));
     held->send("Hello");
-    const QString closing = held->keyBlock()->closing();
+    const QString closing = held->brain()->keyBlock()->closing();
     ASSERT_TRUE(QTest::qWaitFor([&] { return other.named(closing); }));
     other.named(closing)->forceActiveFocus(Qt::TabFocusReason);
     other.type("\n you");

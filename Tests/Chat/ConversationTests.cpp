@@ -131,22 +131,22 @@ TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
     health.pretend("openai", true);
     ASSERT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("openai"); }));
     first->send("Hello");
-    ASSERT_TRUE(first->keyBlock());
+    ASSERT_TRUE(first->brain()->keyBlock());
     EXPECT_FALSE(first->isBusy());
-    first->closeKeyBlock();
-    EXPECT_FALSE(first->keyBlock());
+    first->brain()->closeKeyBlock();
+    EXPECT_FALSE(first->brain()->keyBlock());
     EXPECT_EQ(first->unsent(), "Hello");
 
     first->send("Hello again");
     first->send("Are you there?");
-    ASSERT_TRUE(first->keyBlock() && first->keyBlock()->rows.first().backup);
-    EXPECT_EQ(first->keyBlock()->words, "Hello again\n\nAre you there?");
-    first->useBackup(first->keyBlock()->rows.first());
-    EXPECT_FALSE(first->keyBlock());
+    ASSERT_TRUE(first->brain()->keyBlock() && first->brain()->keyBlock()->rows.first().backup);
+    EXPECT_EQ(first->brain()->keyBlock()->words, "Hello again\n\nAre you there?");
+    first->brain()->useBackup(first->brain()->keyBlock()->rows.first());
+    EXPECT_FALSE(first->brain()->keyBlock());
     ASSERT_TRUE(rests(*first));
     first->send("And on"); // with the backup that it began with
     ASSERT_TRUE(rests(*first));
-    EXPECT_FALSE(first->keyBlock());
+    EXPECT_FALSE(first->brain()->keyBlock());
     EXPECT_EQ(lines(*first).size(), 4);
 }
 
