@@ -2,6 +2,7 @@
 #include "Pairs.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
+#include "Records/Agent.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 

@@ -1,10 +1,12 @@
 #include "Pairs.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Records/Workspace.h"
 #include "Research/Researches.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
+#include <thread>
 
 // 20 runs, each with a bundle of its own. A plan has 10 documents at most.
 static void refresh(benchmark::State &state)

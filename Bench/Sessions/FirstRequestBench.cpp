@@ -21,7 +21,7 @@ static void theFirstRequestOfAChat(benchmark::State &state)
     for (auto _ : state) {
         const auto chat = Workspaces::within(workspace,
             [&] { return std::make_shared<Session>(Session::New{.agent = Agent::plain(), .model = model, .folder = folder.path()}); });
-        chat->send("Hello", {}, {}, [](const AgentEvent &) {});
+        chat->send({"Hello"}, [](const AgentEvent &) {});
     }
     const Json request = JsonText::read(vendor.requests().last().body).value();
     const auto tokens = [](const Json &part) { return JsonText::ordered(part).size() / 4; };

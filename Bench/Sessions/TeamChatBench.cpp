@@ -64,7 +64,7 @@ static void giveAnAgentItsTurn(benchmark::State &state)
     for (auto _ : state) {
         TeamChats::keep(chat.kept, TeamChats::folder(TeamChats::mainID, chat.team));
         QDir(TeamChats::folder(TeamChats::mainID, chat.team) + "/seats").removeRecursively();
-        chat.open()->send("Hello", {}, {}, [](const TeamChatEvent &) {});
+        chat.open()->send({"Hello"}, [](const TeamChatEvent &) {});
     }
 }
 BENCHMARK(giveAnAgentItsTurn)->Arg(300)->Arg(20'000)->Iterations(20)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Records/Project.h"
 #include "Records/Team.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Chats/InboxPlace.h"

@@ -4,6 +4,7 @@
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
+#include "Sessions/SavedSessions.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 static constexpr qsizetype pageSize = 40;
@@ -102,7 +103,7 @@ void ChatLibrary::remove(const SessionInfo &chat, const Done &done)
             .ask = [](const ApprovalRequest &) { return ApprovalAnswer(); },
             .apiKey = keys.finder(),
             .usage = UsageRecord::current()}};
-        store.remove(id, context);
+        SavedSessions::remove(id, store, context);
     };
     change(work, done);
 }

@@ -5,6 +5,8 @@
 #include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Sessions/Groups/ProjectChats.h"
+#include "Sessions/MainChats.h"
+#include "Sessions/SavedSessions.h"
 
 static Team newest(const Team &team)
 {
@@ -70,7 +72,7 @@ struct Opening {
     }
     OpenedChat operator()(const SavedChat &chat) const
     {
-        return opened([&](const auto &apiKey) { return chat.store.open(chat.info.id, apiKey, context()); });
+        return opened([&](const auto &apiKey) { return SavedSessions::open(chat.info.id, chat.store, apiKey, context()); });
     }
     OpenedChat operator()(const NewAgentChat &chat) const
     {

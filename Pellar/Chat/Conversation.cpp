@@ -333,7 +333,7 @@ void Conversation::deliver(const Message &message)
     };
     const QStringList files = message_.message().files; // of a thread, they go into its draft
     if (!message.thread)
-        chat_->send(message.text, message.attachments, message.skill);
+        chat_->send({message.text, message.attachments, message.skill});
     else if (group())
         group()->breakOut(*message.thread, [=, main = place(), workspace = workspace_](const TeamChatInfo &begun) {
             const auto kind = main.kind == InboxPlace::Kind::TeamMain ? InboxPlace::Kind::TeamChat : InboxPlace::Kind::ProjectChat;

@@ -1,6 +1,7 @@
 #include "Chat/NewWork.h"
 
 #include "AIs/ChosenModel.h"
+#include "Records/Workspace.h"
 
 ChatKind newWork()
 {

@@ -2,7 +2,7 @@
 
 #include "Chat/OpenChats.h"
 #include "Markdown/Markdown.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Chats/InboxPlace.h"
 

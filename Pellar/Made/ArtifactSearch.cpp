@@ -3,8 +3,8 @@
 #include "Made/Artifacts.h"
 #include "Platform/Files.h"
 #include "Platform/UnfinishedFile.h"
-#include "Sessions/MainChat.h"
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "Manager/ManagerDesk.h"
 
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Shared/Workspaces/OfWorkspace.h"
 
 static constexpr qsizetype mostDone = 40, mostActivity = 100;

@@ -1,6 +1,6 @@
 #include "Manager/ManagerRead.h"
 
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
 #include "Sessions/Saved/TurnJournal.h"
 
 #include <QFileInfo>

@@ -9,7 +9,7 @@
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Records/Routine.h"
-#include "Sessions/AgentsChats.h"
+#include "Sessions/AllChats/AgentsChats.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/FormTexts.h"
 #include "Shared/Workspaces/OfWorkspace.h"

@@ -6,8 +6,8 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/RecordFile.h"
-#include "Sessions/MainChat.h"
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
+#include "Sessions/Saved/MainChat.h"
 
 #include <QDirIterator>
 #include <QFileInfo>

@@ -125,8 +125,8 @@ TEST_F(RoutineHostTest, EndsARunWhoseRoutineIsPaused)
     EXPECT_TRUE(host.questions().isEmpty());
     const RoutineRun run = roster->lastRuns()["tidy"];
     EXPECT_EQ(run.note, "The routine was paused meanwhile.");
-    const std::shared_ptr<Session> chat =
-        Workspaces::within(workspace, [&] { return SessionStore().open(run.session, [](const Model &) { return QString(); }, {}); });
+    const std::shared_ptr<Session> chat = Workspaces::within(
+        workspace, [&] { return SavedSessions::open(run.session, SessionStore(), [](const Model &) { return QString(); }, {}); });
     EXPECT_TRUE(chat->transcript().last().text.startsWith("I was stopped before this was finished."));
 }
 

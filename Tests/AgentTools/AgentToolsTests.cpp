@@ -1,7 +1,7 @@
 #include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Records/Project.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Session.h"
 #include "Sessions/SessionConversations.h"
 #include "Tools/ToolTest.h"
@@ -142,7 +142,7 @@ TEST_F(AgentTools, WorkInASession)
             {"What time is it?", "ISO 8601: "},
         };
         for (const auto &[prompt, answer] : cases) {
-            const QString reply = session.send(prompt, {}, {}, [](const AgentEvent &) {}).reply.text;
+            const QString reply = session.send({prompt}, [](const AgentEvent &) {}).reply.text;
             EXPECT_TRUE(reply.startsWith("The tool answered: ") && reply.contains(answer)) << qPrintable(reply);
         }
     });

@@ -49,7 +49,7 @@ protected:
                 questions.append(call.question);
                 answers.append(call.isAllowed);
             }
-        EXPECT_EQ(session.send("Go on", {}, {}, ignore).reply.text, "Done.");
+        EXPECT_EQ(session.send({"Go on"}, ignore).reply.text, "Done.");
         const QList<ToolStep> steps = session.transcript().last().tools;
         ASSERT_EQ(steps.size(), wanted.size());
         for (qsizetype at = 0; at < steps.size(); ++at)
@@ -102,7 +102,7 @@ TEST_F(MakeALetter, IsReviewedRefusedApprovedAndChangedLater)
             {"finish_stage", finish, "Second opinion: 1 note to look at"}});
 
     // What a new start of the program finds is all that it needs.
-    const auto later = within([&] { return SessionStore().open(session->id, key, context); });
+    const auto later = within([&] { return SavedSessions::open(session->id, SessionStore(), key, context); });
     turn(*later,
         {{"open_creation", finish, "Stage 1 of 1, draft"}, {"edit_file", edit(letter, "Freitag", "Friday"), "+1 −1 lines"},
             {"finish_stage", finish, "Not approved yet", "Approve the draft stage?", false},

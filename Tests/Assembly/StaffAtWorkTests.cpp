@@ -8,6 +8,7 @@
 #include "Records/ProjectMembership.h"
 #include "Records/ProjectTask.h"
 #include "Sessions/Sessions.h"
+#include "Sessions/Turns/Undertaking.h"
 #include "Web/HTTP.h"
 
 #include <QRegularExpression>
@@ -145,7 +146,7 @@ TEST_F(StaffAtWork, PlansHandsOutAndComesBack)
     scripts["dee"] = {runs("uname -m"), finishes(2), says("They are white.")};
 
     const auto session = sessionOf(ada, cafe);
-    EXPECT_EQ(session->send("Open the café", {}, {}, ignore).reply.text, "All is ready.");
+    EXPECT_EQ(session->send({"Open the café"}, ignore).reply.text, "All is ready.");
     const QString report = heardBy("ada").last();
     EXPECT_TRUE(
         report.contains("## Task 1: Menu (@bo), now done\\n\\n@bo replied:\\n\\nThe menu is written.\\n\\n## Task 2: Walls (@dee), now "
@@ -168,8 +169,8 @@ TEST_F(StaffAtWork, StopsWithTheOneWhoHandedOutAndGoesOnInTheSameSession)
     scripts["cy"] = {Json()};
     {
         const auto session = sessionOf(ada, cafe);
-        session->send("Paint it", {}, {}, ignore);
-        Task turn([&] { session->send("All of it", {}, {}, ignore); });
+        session->send({"Paint it"}, ignore);
+        Task turn([&] { session->send({"All of it"}, ignore); });
         ASSERT_TRUE(QTest::qWaitFor([&] { return heardBy("dee").size() == 2 && heardBy("cy").size() == 1; }));
         turn.cancel();
         EXPECT_THROW(turn.get(), Cancelled);
@@ -180,7 +181,7 @@ TEST_F(StaffAtWork, StopsWithTheOneWhoHandedOutAndGoesOnInTheSameSession)
     // As after a restart.
     scripts["ada"] = {handsOut({2}), says("Good.")};
     scripts["dee"] = {finishes(2), says("They are white.")};
-    sessionOf(ada, cafe)->send("Paint it white", {}, {}, ignore);
+    sessionOf(ada, cafe)->send({"Paint it white"}, ignore);
     EXPECT_EQ(ProjectTasks::read(cafe).tasks[1].session, kept);
     const QStringList said = shown(*reopen(kept));
     EXPECT_EQ(said.size(), 4);
@@ -224,7 +225,7 @@ TEST_F(StaffAtWork, ComesToAnEndHoweverOftenWorkIsHandedOn)
             notices.append(notice->text);
     };
     const auto session = sessionOf(ada, site);
-    EXPECT_EQ(session->send("Get the site done", {}, {}, listen).reply.text, "It's half done.");
+    EXPECT_EQ(session->send({"Get the site done"}, listen).reply.text, "It's half done.");
     EXPECT_EQ(turns, Undertaking::mostTurns - 1); // Ada had one herself
     ASSERT_EQ(notices.size(), 1);
     EXPECT_TRUE(notices.first().startsWith("Your message reached its limit of 100 turns of agents")) << qPrintable(notices.first());
@@ -233,7 +234,7 @@ TEST_F(StaffAtWork, ComesToAnEndHoweverOftenWorkIsHandedOn)
     next = {}; // the next message counts anew
     scripts["ada"] = {handsOut({1})};
     scripts["bo"] = {finishes(1)};
-    session->send("Go on", {}, {}, listen);
+    session->send({"Go on"}, listen);
     EXPECT_EQ(ProjectTasks::read(site).tasks.first().status, ProjectTask::Status::Done);
 }
 
@@ -244,7 +245,7 @@ TEST_F(StaffAtWork, AsksTheUserForWhatAPageMayHaveWanted)
     scripts["pellar"] = {change};
     const auto session = sessionOf(ada);
     session->outsideContent().mark(true, false);
-    session->send("Read the page", {}, {}, ignore);
+    session->send({"Read the page"}, ignore);
     EXPECT_EQ(asked, QStringList{"@pellar Make this change?"});
     EXPECT_TRUE(heardBy("pellar").last().contains("Made the project Site (::site)."));
 }

@@ -72,7 +72,7 @@ TEST_F(WorkInAFolder, GoesOnWithQuestionsWhereTheRulesWantThem)
             .context = context,
             .store = SessionStore()});
     });
-    EXPECT_EQ(session->send("Plan the week", {}, {}, ignore).reply.text, "Done.");
+    EXPECT_EQ(session->send({"Plan the week"}, ignore).reply.text, "Done.");
     const QList<ToolStep> steps = session->transcript().last().tools;
     ASSERT_EQ(steps.size(), calls.size());
     QStringList wanted;

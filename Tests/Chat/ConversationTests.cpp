@@ -99,7 +99,7 @@ TEST_F(ConversationTest, IsThereWhenItsFirstTurnWasStoppedInTheMiddleOfWork)
 TEST_F(ConversationTest, CanBeReadWhenItsModelWasRemoved)
 {
     const SessionStore store = within([] { return SessionStore(); });
-    begin()->send("Hello", {}, {}, ignore);
+    begin()->send({"Hello"}, ignore);
     SavedSession saved = SavedSession::read(store.file(store.list().first().id));
     saved.info.model = "retired";
     store.save(saved);
@@ -113,7 +113,7 @@ TEST_F(ConversationTest, CanBeReadWhenItsModelWasRemoved)
     EXPECT_EQ(later->unsent(), "And now?");
 
     // An agent whose model was removed has its main chat again with the next one.
-    mainChat()->send("Good morning", {}, {}, ignore);
+    mainChat()->send({"Good morning"}, ignore);
     Agent thoughtless = ada;
     thoughtless.models.clear();
     const auto main = chat(AgentsMainChat{thoughtless});

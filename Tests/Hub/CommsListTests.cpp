@@ -26,7 +26,7 @@ TEST_F(CommsListTest, MarksAChatWithSomethingNewUntilItIsLookedAt)
     EXPECT_FALSE(first().isWaiting);
 
     QTest::qWait(1100); // files know the time to the second
-    awaited([&] { mainChat()->send("Hello\nthere", {}, {}, ignore); });
+    awaited([&] { mainChat()->send({"Hello\nthere"}, ignore); });
     refresh();
     EXPECT_TRUE(first().said.size() > 10 && !first().said.startsWith("You: ")) << first().said.toStdString();
     EXPECT_TRUE(first().isWaiting);

@@ -14,7 +14,7 @@ TEST_F(ManagerReadTest, KnowsWhatRunsAndWhatIsGone)
 {
     const std::shared_ptr<Session> run = begin(); // as a routine's, which no window shows
     std::atomic<bool> hasBegun = false;
-    const Task turn([&] { within([&] { run->send("slow", {}, {}, [&](const AgentEvent &) { hasBegun = true; }); }); });
+    const Task turn([&] { within([&] { run->send({"slow"}, [&](const AgentEvent &) { hasBegun = true; }); }); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return hasBegun.load(); }, 20000));
     within([&] {
         for (const QString &chat : {run->id, QString("gone")})

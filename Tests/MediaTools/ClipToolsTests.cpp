@@ -6,7 +6,7 @@
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Records/Spending.h"
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
 
 #include <QTest>
 

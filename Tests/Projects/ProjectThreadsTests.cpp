@@ -3,8 +3,8 @@
 #include "Projects/ProjectCandidates.h"
 #include "Projects/ProjectThreads.h"
 #include "Records/ProjectMembership.h"
-#include "Sessions/AgentsChats.h"
 #include "Sessions/Sessions.h"
+#include "Sessions/Turns/TurnAsGuest.h"
 #include "Staff/MemberList.h"
 
 #include <QDir>
@@ -84,7 +84,7 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     thread->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return thread->live() && thread->live()->isRunning(); }));
     Task asked([&] { // in a chat that no window shows
-        return AgentsChats::turn(own, [] {
+        return turnAsGuest(own, [] {
             sleepFor(std::chrono::hours(1));
             return TurnResult();
         });

@@ -1,7 +1,7 @@
 #include "Research/ResearchRoom.h"
 #include "Screen.h"
-#include "Sessions/MainChat.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Sessions.h"
 
 #include <filesystem>

@@ -122,7 +122,7 @@ TEST_F(RoutineWorkTest, LeavesAnAccountWhenItsTimeIsUp)
         "carry on.");
     const std::shared_ptr<Session> session = reopen(run->session);
     EXPECT_TRUE(shown(*session).last().contains("while I waited for your word on Terminal(make all). This is what I had done:\n\n"));
-    session->send("Carry on", {}, {}, ignore);
+    session->send({"Carry on"}, ignore);
     EXPECT_EQ(shown(*reopen(session->id)).size(), 4);
 
     waiting.judge = [](const ApprovalRequest &, const Routine &) {

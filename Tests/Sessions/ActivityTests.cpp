@@ -1,14 +1,14 @@
 #include "Sessions.h"
+#include "Sessions/AllChats/Activity.h"
 #include "Sessions/Groups/TeamChats.h"
-#include "Sessions/Saved/Activity.h"
 
 using Activities = Sessions;
 
 TEST_F(Activities, AreGatheredFromAllThatSomebodyDid)
 {
     const std::shared_ptr<Session> session = begin();
-    session->send("run one", {}, {}, ignore);
-    mainChat()->send("run two", {}, {}, ignore);
+    session->send({"run one"}, ignore);
+    mainChat()->send({"run two"}, ignore);
     const Team team = within([&] { return Teams::create({.name = "Makers", .handle = "makers"}, Teams::folder()); });
     const auto step = [](const QString &text, int second) {
         return ChatRecord::Entry{.kind = ChatRecord::Entry::Kind::Tool,

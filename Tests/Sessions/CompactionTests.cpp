@@ -1,4 +1,4 @@
-#include "Sessions/Turns/Compaction.h"
+#include "Sessions/Saved/Compaction.h"
 
 #include <gtest/gtest.h>
 

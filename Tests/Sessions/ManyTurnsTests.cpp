@@ -1,7 +1,7 @@
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
 #include "Sessions.h"
-#include "Sessions/Saved/TurnJournal.h"
+#include "Sessions/AllChats/CutOffTurns.h"
 #include "StrictVendor.h"
 #include "Web/HTTP.h"
 
@@ -68,7 +68,7 @@ TEST_P(ManyTurns, WithFailuresStopsKillsAndFoldsLeaveAChatThatIsTaken)
     for (int turn = 0; turn < turns; ++turn) {
         const QList<Attachment> files{{"~/a.png", Attachment::Kind::Image, "image/png", "PNG"}};
         Task work([&, prompt = "Prompt " + QString::number(turn), files = files.first(random(4) == 0)] {
-            chat->send(prompt, files, {}, ignore);
+            chat->send({prompt, files}, ignore);
         });
         const int end = random(8);
         const bool isKilled = end == 0, isStopped = end <= 1;
@@ -85,7 +85,7 @@ TEST_P(ManyTurns, WithFailuresStopsKillsAndFoldsLeaveAChatThatIsTaken)
         if (isKilled) {
             chat.reset();
             putDiskBack();
-            TurnJournals::keep(workspace.path());
+            CutOffTurns::keep(workspace.path());
             chat = open();
         } else if (random(30) == 0) {
             try {
@@ -114,7 +114,7 @@ TEST_F(Sessions, GoOnWithManyPicturesThroughChangesOfTheVendor)
             return MainChats::open(*Agents::named("ada", Agents::folder()), key, {});
         });
         for (const int end = number + 10; number < end; ++number)
-            ASSERT_EQ(chat->send("How is this?", {photo(number)}, {}, ignore).reply.text, "Nice.") << name << number;
+            ASSERT_EQ(chat->send({"How is this?", {photo(number)}}, ignore).reply.text, "Nice.") << name << number;
     }
     EXPECT_EQ(anthropic.complaints() + google.complaints() + openAI.complaints(), QStringList());
     EXPECT_TRUE(openAI.requests().last().body.contains("~/0.jpg"));

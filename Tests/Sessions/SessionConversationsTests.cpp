@@ -8,7 +8,7 @@
 #include "Records/ProjectTask.h"
 #include "Records/Routine.h"
 #include "Sessions.h"
-#include "Sessions/AgentsChats.h"
+#include "Sessions/AllChats/AgentsChats.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/SessionConversations.h"
 

@@ -3,6 +3,7 @@
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Saved/SessionStore.h"
+#include "Tools/FileVersions.h"
 
 #include <QDir>
 #include <QTemporaryDir>

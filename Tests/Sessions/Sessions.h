@@ -2,7 +2,8 @@
 
 #include "Platform/Task.h"
 #include "Providers/Local.h"
-#include "Sessions/Session.h"
+#include "Sessions/MainChats.h"
+#include "Sessions/SavedSessions.h"
 #include "Tools/PlayedTool.h"
 #include "Wait.h"
 
@@ -52,7 +53,7 @@ protected:
 
     std::shared_ptr<Session> reopen(const QString &id)
     {
-        return within([&] { return SessionStore().open(id, key, {}); });
+        return within([&] { return SavedSessions::open(id, SessionStore(), key, {}); });
     }
 
     std::shared_ptr<Session> mainChat()

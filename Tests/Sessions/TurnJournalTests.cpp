@@ -1,5 +1,5 @@
 #include "Sessions.h"
-#include "Sessions/Saved/TurnJournal.h"
+#include "Sessions/AllChats/CutOffTurns.h"
 
 #include <QDir>
 
@@ -23,7 +23,7 @@ protected:
                 sleepFor(std::chrono::minutes(1));
             return ToolOutput{.text = "done", .summary = "Done"};
         };
-        Task turn([&] { session.send("Please run make all", {}, {}, ignore); });
+        Task turn([&] { session.send({"Please run make all"}, ignore); });
         reached.get_future().wait();
         if (isStopped) {
             turn.cancel();
@@ -37,7 +37,7 @@ protected:
         else
             Files::write(folder.filePath("left.turn"), journal);
     }
-    qsizetype keep() { return TurnJournals::keep(workspace.path()).size(); }
+    qsizetype keep() { return CutOffTurns::keep(workspace.path()).size(); }
 };
 
 TEST_F(TurnJournalTest, TellsHowFarATurnHadComeWhenTheProgramEnded)
@@ -60,7 +60,7 @@ TEST_F(TurnJournalTest, TellsHowFarATurnHadComeWhenTheProgramEnded)
         session->refresh();
         main->refresh();
     }
-    main->send("Hello", {}, {}, ignore);
+    main->send({"Hello"}, ignore);
     EXPECT_EQ(MainChats::record(ada).exchanges().size(), 3);
 }
 
@@ -81,7 +81,7 @@ TEST_F(TurnJournalTest, ShowsThatAChatIsInUseBeforeItsFirstAnswer)
         used = store.list(QDateTime::currentDateTimeUtc().addSecs(-60));
         return ToolOutput{.text = "done", .summary = "Done"};
     };
-    session->send("Please run make all", {}, {}, ignore);
+    session->send({"Please run make all"}, ignore);
     ASSERT_EQ(used.size(), 1);
     EXPECT_EQ(used[0].title, "Please run make all");
     EXPECT_EQ(used[0].agent, "ada");

@@ -1,4 +1,4 @@
-#include "Sessions/Undertaking.h"
+#include "Sessions/Turns/Undertaking.h"
 
 #include "Platform/Task.h"
 

@@ -1,7 +1,7 @@
 #include "AgentTools/SearchChatTool.h"
 
 #include "Platform/Text.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SearchChatTool::definition() const

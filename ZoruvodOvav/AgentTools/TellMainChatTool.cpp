@@ -1,7 +1,7 @@
 #include "AgentTools/TellMainChatTool.h"
 
 #include "Platform/Text.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Tools/Shared/TaskTools.h"
 

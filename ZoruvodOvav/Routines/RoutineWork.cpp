@@ -5,10 +5,10 @@
 #include "Platform/Task.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
-#include "Sessions/HarnessWords.h"
 #include "Sessions/Judgements/ChiefQuestion.h"
 #include "Sessions/OutsideHooks.h"
 #include "Sessions/Session.h"
+#include "Sessions/Turns/HarnessWords.h"
 #include "Sessions/Turns/TurnAccount.h"
 #include "Web/HTTPSession.h"
 
@@ -170,7 +170,7 @@ static std::optional<TurnResult> turn(
     Channel<bool> ended;
     Task turn([&] {
         const auto tell = qScopeGuard([&] { ended.send(true); });
-        return session.send(prompt, {}, {}, [notes](const AgentEvent &event) { notes->add(event); });
+        return session.send({prompt}, [notes](const AgentEvent &event) { notes->add(event); });
     });
     const bool isInTime = ended.receive(BootClock::now() + limit).has_value();
     turn.cancel();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Sessions/Groups/TeamSeat.h"
+#include "Sessions/TeamSeat.h"
 #include "Tools/ToolContext.h"
 
 // What a session's model is told before anything else: who it is, whom it works for and with, and what it can use there. What isn't

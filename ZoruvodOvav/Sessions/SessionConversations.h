@@ -1,6 +1,10 @@
 #pragma once
 
+#include "Records/Project.h"
 #include "Sessions/Saved/SessionStore.h"
+#include "Tools/AgentConversations.h"
+
+class Session;
 
 // The other agents that a session turns to, and the sessions that it keeps with them: a later question to the same agent, or about the
 // same thread or task, goes on with the same conversation. May be used from any thread.

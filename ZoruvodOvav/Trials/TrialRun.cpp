@@ -113,7 +113,7 @@ private:
         for (qsizetype at = 0; at < trial_.prompts.size(); ++at) {
             const QString &prompt = trial_.prompts[at];
             setting_.report("> " + Text::shortened(prompt.split('\n', Qt::SkipEmptyParts).join(' '), 160));
-            const TurnResult turn = session.send(prompt, {}, {}, [this](const AgentEvent &event) { hear(event); });
+            const TurnResult turn = session.send({prompt}, [this](const AgentEvent &event) { hear(event); });
             if (!turn.reply.http.isSuccess()) {
                 reply_.clear();
                 throw Ended("Prompt " + QString::number(at + 1) + " wasn't answered: the request failed " + turn.reply.whyFailed());

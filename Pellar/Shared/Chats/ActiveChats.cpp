@@ -2,7 +2,7 @@
 
 #include "Providers/Providers.h"
 #include "Sessions/Groups/ProjectChats.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 
 QString ActiveChat::symbol() const

@@ -2,7 +2,7 @@
 
 #include "Made/ArtifactSearch.h"
 #include "Made/Artifacts.h"
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
 
 static constexpr qsizetype most = 12;
 

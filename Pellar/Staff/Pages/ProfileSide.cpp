@@ -9,7 +9,7 @@
 #include "Platform/Text.h"
 #include "Records/Memory.h"
 #include "Records/Skills.h"
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
 #include "Shared/Profiles/ProfileLook.h"
 
 #include <QRegularExpression>

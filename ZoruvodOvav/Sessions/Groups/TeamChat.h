@@ -50,8 +50,7 @@ public:
     // can answer. `onEvent` may be called on any thread, several at once.
 
     // The user says something. Gives what was answered.
-    QList<Line> send(
-        const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill, const OnTeamChatEvent &onEvent);
+    QList<Line> send(const Prompt &prompt, const OnTeamChatEvent &onEvent);
 
     // An agent says something to the members and teams that it names, or that its message mentions. What it has read counts as read here,
     // and the other way.
@@ -73,7 +72,6 @@ public:
 
 private:
     struct Waiting;
-    struct Given;
     struct Seat {
         std::shared_ptr<Session> session;
         TeamSeat as; // what it was opened for
@@ -92,7 +90,7 @@ private:
     QString heardBy(const QString &handle, bool tellsOfMore = true) const;
     QString reason(const Waiting &waiting, const TeamSeat &seat) const;
     Spoken speak(const Agent &agent, const TeamSeat &seat, const Speech &speech, const OnTeamChatEvent &onEvent);
-    QList<Line> answers(QList<Waiting> &queue, const TeamSeat &seat, const Given &given, qint64 most, const QString &except,
+    QList<Line> answers(QList<Waiting> &queue, const TeamSeat &seat, const Prompt &given, qint64 most, const QString &except,
         const OnTeamChatEvent &onEvent);
     Failure noLead(const TeamSeat &seat) const;
 

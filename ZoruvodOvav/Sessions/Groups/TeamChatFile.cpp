@@ -63,48 +63,27 @@ static void takeMarks(TeamChats::Kept &kept, const QList<Line> &lines)
 }
 
 TeamChatFile::TeamChatFile(const QString &id, const Team &team) :
-    place(TeamChats::folder(id, team)), workspace(TeamChats::workspace(team)), team_(team.file),
-    file_(SessionFile::at(place + "/chat.json")), removals_(file_->removals),
-    kept_(TeamChats::kept(place).value_or(TeamChats::Kept{.title = id == TeamChats::mainID ? TeamChats::mainTitle : TeamChats::newTitle}))
+    place(TeamChats::folder(id, team)),
+    workspace(TeamChats::workspace(team)), chat_{ChatPlace{.file = SessionFile::at(place + "/chat.json"), .home = team.file},
+                                               TeamChats::kept(place).value_or(TeamChats::Kept{
+                                                   .title = id == TeamChats::mainID ? TeamChats::mainTitle : TeamChats::newTitle})}
 {
-}
-
-TeamChats::Kept TeamChatFile::kept() const
-{
-    const std::lock_guard lock(mutex_);
-    return kept_;
-}
-
-qint64 TeamChatFile::revision() const
-{
-    const std::lock_guard lock(mutex_);
-    return revision_;
-}
-
-void TeamChatFile::setIsInTurn(bool isInTurn)
-{
-    const std::lock_guard lock(mutex_);
-    isInTurn_ = isInTurn;
 }
 
 void TeamChatFile::takeUpNewer(bool isTurn)
 {
     const std::optional<TeamChats::Kept> newer = [&] {
-        const std::lock_guard lock(file_->writing); // what it counts is in the record by then
+        const std::lock_guard lock(chat_.place.file->writing); // what it counts is in the record by then
         return TeamChats::kept(place);
     }();
-    const std::lock_guard lock(mutex_);
-    if (!newer || isInTurn_ != isTurn)
-        return; // a turn that has begun meanwhile took it up itself
-    if (newer->count != kept_.count)
-        ++revision_;
-    kept_ = *newer;
+    if (newer)
+        chat_.takeUp(isTurn, [&](TeamChats::Kept &known) { return std::exchange(known, *newer).count != newer->count; });
 }
 
 void TeamChatFile::keep(const TeamChats::Kept &kept)
 {
-    const std::lock_guard lock(file_->writing);
-    if (file_->removals != removals_ || !QFileInfo::exists(team_))
+    const std::lock_guard lock(chat_.place.file->writing);
+    if (chat_.place.isGone())
         throw Failure("This chat was deleted, so nothing more can be said in it.");
     TeamChats::keep(kept, place);
     change([&](TeamChats::Kept &ours) { ours = kept; });
@@ -122,7 +101,7 @@ void TeamChatFile::keepOn()
 // they may hear a line twice, but never miss one.
 void TeamChatFile::add(const QList<Line> &lines)
 {
-    const std::lock_guard lock(file_->writing); // nobody deletes the chat, or reads it, meanwhile
+    const std::lock_guard lock(chat_.place.file->writing); // nobody deletes the chat, or reads it, meanwhile
     const QList<Line> late = Unwritten::shared().lines(place);
     TeamChats::Kept next = kept();
     takeMarks(next, late);

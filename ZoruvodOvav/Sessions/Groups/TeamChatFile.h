@@ -1,11 +1,8 @@
 #pragma once
 
-#include "Platform/RunningWork.h"
 #include "Sessions/Groups/TeamChats.h"
-#include "Sessions/Saved/SessionFile.h"
-
-#include <QFileInfo>
-#include <QScopeGuard>
+#include "Sessions/Saved/HeldChat.h"
+#include "Sessions/Turns/Undertaking.h"
 
 class TurnJournal;
 
@@ -21,34 +18,27 @@ public:
     const Workspace workspace;
 
     // These answer at once, also in the middle of a turn.
-    TeamChats::Kept kept() const;
-    qint64 revision() const; // grows whenever `takeUpNewer` brought something new
+    TeamChats::Kept kept() const { return chat_.known(); }
+    qint64 revision() const { return chat_.revision(); } // grows whenever `takeUpNewer` brought something new
 
     // Runs a turn from what the chat holds when those before it have ended.
     template <class Work>
     auto inTurn(const OnEvent &tell, Work work)
     {
-        const auto turn = [&] {
-            setIsInTurn(true);
-            const auto rest = qScopeGuard([&] { setIsInTurn(false); });
-            takeUpNewer(true);
-            return work();
-        };
         static const QString refusal = "This chat is waiting for your answer, so nothing else can be said in it now. Say it in your reply.";
-        return RunningWork::run(place, [&] {
-            return file_->turn(
-                refusal, [&] { return Workspaces::within(workspace, turn); }, tell);
+        return chat_.inTurn(place, workspace, refusal, tell, [&] {
+            takeUpNewer(true);
+            return Undertaking::within(tell, work);
         });
     }
     void takeUpNewer(bool isTurn);
-    void abandon() { ++file_->removals; } // nothing more is written
+    void abandon() { chat_.abandon(); }
 
     // What the chat has come to know without a new line. It is written with the next one, or with `keepOn`.
     template <class Change>
     void change(Change change)
     {
-        const std::lock_guard lock(mutex_);
-        change(kept_);
+        chat_.change(change);
     }
     void keepOn();
 
@@ -62,15 +52,7 @@ public:
     static void addLate(const std::function<QList<Line>()> &lines, const QString &place);
 
 private:
-    void setIsInTurn(bool isInTurn);
     void keep(const TeamChats::Kept &kept);
 
-    const QString team_; // its record
-    const std::shared_ptr<SessionFile> file_;
-    const int removals_; // of the chat before this object was made
-
-    mutable std::mutex mutex_; // guards what follows; held only for a moment
-    TeamChats::Kept kept_;
-    bool isInTurn_ = false;
-    qint64 revision_ = 0;
+    HeldChat<TeamChats::Kept> chat_;
 };

@@ -97,7 +97,7 @@ static std::optional<TeamChats::Kept> restored(const QString &folder)
         kept.updated = said.last().at;
         kept.startedBy = said.first().from;
         if (kept.title == TeamChats::newTitle)
-            kept.title = Session::title(said.first().text);
+            kept.title = SavedSession::titleFrom(said.first().text);
     }
     try {
         SavedSession::setAside(file);

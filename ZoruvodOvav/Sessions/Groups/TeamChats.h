@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Records/Workspace.h"
-#include "Sessions/Groups/TeamSeat.h"
 #include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/TeamSeat.h"
 #include "Tools/CallerContext.h"
 
 class TeamChat;

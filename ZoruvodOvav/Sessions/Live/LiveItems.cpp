@@ -1,6 +1,6 @@
 #include "Sessions/Live/LiveItems.h"
 
-#include "Sessions/HarnessWords.h"
+#include "Sessions/Turns/HarnessWords.h"
 
 // A prompt can begin with lines that name the files that came with it.
 static void takeFiles(LiveItem &prompt)

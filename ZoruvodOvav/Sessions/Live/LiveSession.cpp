@@ -26,13 +26,10 @@ std::shared_ptr<LiveSession> LiveSession::show(const Opened &opened, const LiveI
 
 LiveSession::LiveSession(const Opened &opened, const LiveItems &before) : LiveChat(opened, before), session_(opened.session) { }
 
-void LiveSession::send(const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill)
+void LiveSession::send(const Prompt &prompt)
 {
-    QStringList paths;
-    for (const Attachment &attachment : attachments)
-        paths.append(attachment.path);
-    answer({.kind = LiveItem::Prompt, .text = skill ? '/' + *skill + ' ' + text : text, .files = paths}, text,
-        [=, session = session_](const OnEvent &onEvent) { return session->send(text, attachments, skill, onEvent); });
+    answer({.kind = LiveItem::Prompt, .text = prompt.shown(), .files = prompt.files()}, prompt.text,
+        [=, session = session_](const OnEvent &onEvent) { return session->send(prompt, onEvent); });
 }
 
 void LiveSession::breakOut(const QString &purpose, const std::function<void(const Brief &)> &then)

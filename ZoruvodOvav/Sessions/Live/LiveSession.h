@@ -21,7 +21,7 @@ public:
     const std::shared_ptr<Session> &session() const { return session_; }
     const std::optional<TurnResult> &lastTurn() const { return lastTurn_; } // that returned one
 
-    void send(const QString &text, const QList<Attachment> &attachments = {}, const std::optional<QString> &skill = {}) override;
+    void send(const Prompt &prompt) override;
     // Has the brief written from which a session of its own starts. `then` is given it when that went well.
     void breakOut(const QString &purpose, const std::function<void(const Brief &brief)> &then);
     void compact();

@@ -1,6 +1,6 @@
 #include "Sessions/Live/LiveTeamChat.h"
 
-#include "Sessions/HarnessWords.h"
+#include "Sessions/Turns/HarnessWords.h"
 
 static QList<LiveItem> itemsOf(const TeamChat &chat)
 {
@@ -19,13 +19,10 @@ std::shared_ptr<LiveTeamChat> LiveTeamChat::show(const Opened &opened)
 
 LiveTeamChat::LiveTeamChat(const Opened &opened) : LiveChat(opened), chat_(opened.chat) { }
 
-void LiveTeamChat::send(const QString &text, const QList<Attachment> &attachments, const std::optional<QString> &skill)
+void LiveTeamChat::send(const Prompt &prompt)
 {
-    QStringList paths;
-    for (const Attachment &attachment : attachments)
-        paths.append(attachment.path);
-    const auto send = [=, chat = chat_](const OnTeamChatEvent &onEvent) { return chat->send(text, attachments, skill, onEvent); };
-    answer({.kind = LiveItem::Prompt, .text = skill ? '/' + *skill + ' ' + text : text, .files = paths}, text,
+    const auto send = [=, chat = chat_](const OnTeamChatEvent &onEvent) { return chat->send(prompt, onEvent); };
+    answer({.kind = LiveItem::Prompt, .text = prompt.shown(), .files = prompt.files()}, prompt.text,
         "Stopped. Whoever was answering was cut short; what was said before stays.", send, [](const QList<TeamChat::Line> &) {});
 }
 

@@ -19,7 +19,7 @@ public:
     const std::shared_ptr<TeamChat> &chat() const { return chat_; }
 
     // A message that isn't in the chat's record comes back as `unsent`, and isn't among the items any more.
-    void send(const QString &text, const QList<Attachment> &attachments = {}, const std::optional<QString> &skill = {}) override;
+    void send(const Prompt &prompt) override;
     // Has a chat of its own begun from a brief. `then` is given it when that went well.
     void breakOut(const QString &topic, const std::function<void(const TeamChatInfo &)> &then);
 

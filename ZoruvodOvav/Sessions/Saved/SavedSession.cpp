@@ -3,6 +3,7 @@
 #include "Formats/Dates.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Json.h"
+#include "Platform/Text.h"
 #include "Sessions/Saved/ToolSteps.h"
 
 #include <QDir>
@@ -11,6 +12,12 @@
 bool SavedSession::isID(const QString &text)
 {
     return !text.isEmpty() && text != "." && text != ".." && !text.contains('/');
+}
+
+QString SavedSession::titleFrom(const QString &prompt)
+{
+    const QString line = Text::trimmedOfSpaces(prompt.split('\n', Qt::SkipEmptyParts).value(0));
+    return Text::isLongerThan(line, 60) ? Text::first(line, 59) + "…" : line;
 }
 
 static std::optional<QDateTime> date(const Json &object, const char *name)

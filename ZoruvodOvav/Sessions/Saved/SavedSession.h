@@ -5,7 +5,7 @@
 #include "Platform/Json.h"
 #include "Providers/ToolStep.h"
 #include "Sessions/Saved/ChatRecord.h"
-#include "Sessions/Turns/Compaction.h"
+#include "Sessions/Saved/Compaction.h"
 
 // What lists show of a saved chat.
 struct SessionInfo {
@@ -56,6 +56,7 @@ struct SavedSession {
     std::optional<Files::Stamp> stamp{}; // the state of the file that it was read from
 
     static bool isID(const QString &text); // IDs name files
+    static QString titleFrom(const QString &prompt); // its first line, made short
     static SavedSession read(const QString &file);
     // Keeps a file that isn't a saved session under another name beside it, and gives that name.
     static QString setAside(const QString &file);

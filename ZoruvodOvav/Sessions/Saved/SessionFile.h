@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Sessions/Undertaking.h"
+#include "Platform/Gate.h"
+#include "Tools/AgentEvent.h"
 
 #include <QStringList>
 #include <atomic>
@@ -13,7 +14,7 @@ public:
 
     // Runs a turn when those before it have ended; Stop ends the wait. Work inside a turn can't begin another one here, which
     // would wait for itself, and neither can work that this chat waits for in its turn: that fails with `refusal`, for the agent who
-    // asked for it. `tell` hears of the wait, and of what concerns the whole turn.
+    // asked for it. `tell` hears of the wait.
     template <class Work>
     auto turn(
         const QString &refusal, Work &&work, const OnEvent &tell = [](const AgentEvent &) {})
@@ -27,7 +28,7 @@ public:
             wait.end();
             if (waits)
                 tell({AgentEvent::Status{}});
-            return Undertaking::within(tell, [&] { return inside.with(around() << this, std::forward<Work>(work)); });
+            return inside.with(around() << this, std::forward<Work>(work));
         });
     }
 

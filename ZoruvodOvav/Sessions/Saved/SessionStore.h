@@ -1,10 +1,12 @@
 #pragma once
 
 #include "Sessions/Saved/SavedSession.h"
-#include "Tools/ToolContext.h"
 
-class Session;
+#include <functional>
+
 struct ActivityLog;
+struct Agent;
+struct Project;
 
 // The saved sessions of one folder, "<id>.json" each. It holds nothing but its place: copies are the same store, and any thread may
 // use it. Reading, saving and listing take time: never on the main thread.
@@ -32,12 +34,7 @@ struct SessionStore {
     std::optional<SessionInfo> info(const QString &id) const;
     QList<ToolStep> steps(const QString &id) const;
 
-    // Carries on a saved session. `chain` names the agents that ask each other; without one the user speaks.
-    std::shared_ptr<Session> open(const QString &id, const std::function<QString(const Model &)> &apiKey, const CallerContext &context,
-        const std::optional<QStringList> &chain = {}) const;
-
-    // With a context, the user's hooks are told first.
-    void remove(const QString &id, const std::optional<ToolContext> &context = {}) const;
+    void remove(const QString &id) const; // the user's hooks aren't told: see `SavedSessions::remove`
     // The sessions of a project that is removed lie in its folder then, so that they come back with it. Gives their IDs.
     QStringList removeWith(const Project &project, const std::function<void()> &remove) const;
     // Of one that was put back.

@@ -1,57 +1,33 @@
 #pragma once
 
 #include "Sessions/Saved/ChatRecord.h"
+#include "Tools/AgentEvent.h"
 
 #include <QHash>
 #include <mutex>
 
-// The tool steps of a running turn, which its session reads out afterwards. May be used from any thread.
+// The tool steps of a running turn, which its chat reads out afterwards. May be used from any thread.
 class ChatSteps {
 public:
+    // `before` is the number of entries that the transcript held before the turn. `from` is the agent, in a group chat.
+    explicit ChatSteps(qint64 before = 0, const QString &from = {}) : before_(before), from_(from) { }
+
+    void add(const AgentEvent &event);
+
     // A step, and how many of the turn's entries after the prompt had come before it.
     using Placed = std::pair<ChatRecord::Entry, qint64>;
-
-    void add(const ChatRecord::Entry &step)
-    {
-        const std::lock_guard lock(mutex_);
-        placed_.append({step, said_});
-    }
-    // The turn now has so many entries after its prompt.
-    void reach(qint64 said)
-    {
-        const std::lock_guard lock(mutex_);
-        said_ = std::max(said_, said);
-    }
-    // The model begins to answer a request. Anew: what it had done for the same request counts no more.
-    void begin(bool isAnew)
-    {
-        const std::lock_guard lock(mutex_);
-        if (isAnew)
-            placed_.resize(begun_);
-        begun_ = placed_.size();
-    }
-    QList<Placed> placed() const
-    {
-        const std::lock_guard lock(mutex_);
-        return placed_;
-    }
-
+    QList<Placed> placed() const;
+    QList<ChatRecord::Entry> entries() const;
     // How long the calls of a tool with the same input waited for the user's approval, all together.
-    void noteWait(const QString &tool, const QString &input, double seconds)
-    {
-        const std::lock_guard lock(mutex_);
-        waits_[{tool, input}] += seconds;
-    }
-    double waited(const QString &tool, const QString &input) const
-    {
-        const std::lock_guard lock(mutex_);
-        return waits_.value({tool, input});
-    }
+    double waited(const QString &tool, const QString &input) const;
 
 private:
-    mutable std::mutex mutex_;
+    const qint64 before_;
+    const QString from_;
+
+    mutable std::mutex mutex_; // guards what follows
     QList<Placed> placed_;
-    qint64 said_ = 0;
-    qsizetype begun_ = 0;
+    qint64 said_ = 0; // the entries after the turn's prompt
+    qsizetype begun_ = 0; // the steps that were there when the model began its last answer
     QHash<std::pair<QString, QString>, double> waits_;
 };

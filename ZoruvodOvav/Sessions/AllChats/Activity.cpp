@@ -1,10 +1,10 @@
-#include "Sessions/Saved/Activity.h"
+#include "Sessions/AllChats/Activity.h"
 
 #include "Platform/GrowingFiles.h"
 #include "Sessions/Groups/ProjectChats.h"
-#include "Sessions/MainChat.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/MainChat.h"
 
 #include <QDir>
 

@@ -1,18 +1,14 @@
 #pragma once
 
-#include "Sessions/Groups/TeamSeat.h"
+#include "Records/Agent.h"
 #include "Sessions/Saved/ChatRecord.h"
 #include "Sessions/Saved/SavedSession.h"
-#include "Tools/CallerContext.h"
 #include "Tools/OutsideContent.h"
-
-class Session;
 
 // What makes a session the one chat that an agent carries on for as long as it works with the user, or its seat in a group chat.
 struct MainChat {
     QString folder; // the chat's own
     std::optional<QString> inbox; // where the agent's other sessions leave reports; a seat has none
-    std::optional<TeamSeat> seat;
     QString unreadable; // the name under which a file was kept that no chat could be read from; mostly empty
 
     // Adds to all that was ever said here. Gives what couldn't be written: the next turn tries again.
@@ -38,15 +34,10 @@ ChatRecord record(const Agent &agent);
 // Nothing when there is none yet, or it can't be read.
 std::optional<SessionInfo> info(const Agent &agent);
 
+// Where the agent's other sessions leave reports for it.
+QString inbox(const Agent &agent);
 // Leaves a report, which the agent reads with the user's next prompt; what the session has read that leaves it counts as read then.
 void report(const QString &text, const QString &from, const OutsideContent &read, const Agent &agent);
-
-// The agent's main chat, as it was left. `folder` is where it works when the agent has no folder of its own.
-std::shared_ptr<Session> open(const Agent &agent, const std::function<QString(const Model &)> &apiKey, const CallerContext &context,
-    const std::optional<QString> &folder = {});
-// The same kept in another place: the agent's seat in a group chat.
-std::shared_ptr<Session> open(const Agent &agent, const QString &place, const std::optional<TeamSeat> &seat,
-    const std::function<QString(const Model &)> &apiKey, const CallerContext &context, const std::optional<QString> &folder = {});
 
 // What a chat was about, for another model, which can't read the old one's history. `isWhole` is false when nobody can any more.
 struct CarriedOver {

@@ -1,26 +1,14 @@
-#include "Sessions/AgentsChats.h"
+#include "Sessions/AllChats/AgentsChats.h"
 
 #include "Platform/Files.h"
-#include "Platform/RunningWork.h"
-#include "Platform/Trouble.h"
 #include "Records/ProjectTask.h"
 #include "Records/Routine.h"
 #include "Sessions/Groups/ProjectChats.h"
-#include "Sessions/MainChat.h"
+#include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <QFileInfo>
-
-TurnResult AgentsChats::turn(const Agent &agent, const std::function<TurnResult()> &work)
-{
-    try {
-        return RunningWork::run(MainChats::folder(agent), work);
-    } catch (const Cancelled &) {
-        throwIfCancelled();
-        throw Failure('@' + agent.handle + " was removed while it worked on this.");
-    }
-}
 
 static void removeSeat(const QString &seat)
 {

@@ -1,4 +1,4 @@
-#include "Sessions/Turns/Compaction.h"
+#include "Sessions/Saved/Compaction.h"
 
 static constexpr qint64 exchange = 2; // the summary and the answer to it
 

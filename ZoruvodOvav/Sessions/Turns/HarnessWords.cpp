@@ -1,4 +1,4 @@
-#include "Sessions/HarnessWords.h"
+#include "Sessions/Turns/HarnessWords.h"
 
 #include "Records/Skills.h"
 

@@ -1,10 +1,11 @@
+#include "Sessions/Turns/Folding.h"
+
 #include "Platform/Text.h"
 #include "Records/Skills.h"
-#include "Sessions/HarnessWords.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/ToolSteps.h"
-#include "Sessions/Session.h"
 #include "Sessions/Turns/AgentLoop.h"
+#include "Sessions/Turns/HarnessWords.h"
 #include "Tools/Hooks.h"
 #include "Tools/Tools.h"
 
@@ -57,8 +58,12 @@ static qint64 baseTokens(const QString &instructions)
     return characters / 4;
 }
 
-// The user reads the answer that came before. Steps shown after it would take it into their card, as something said on the way.
-OnEvent Session::withoutSteps(const OnEvent &onEvent)
+Folding::Folding(HeldSession &chat, const ToolContext &context, const OnEvent &onEvent) : chat_(chat), context_(context)
+{
+    context_.report = onEvent;
+}
+
+OnEvent Folding::withoutSteps(const OnEvent &onEvent)
 {
     return [onEvent](const AgentEvent &event) {
         if (std::holds_alternative<AgentEvent::Status>(event.what) || std::holds_alternative<AgentEvent::Notice>(event.what))
@@ -66,35 +71,33 @@ OnEvent Session::withoutSteps(const OnEvent &onEvent)
     };
 }
 
-void Session::makeRoom(const QString &reason, const OnEvent &onEvent)
+void Folding::run(const QString &reason)
 {
-    const State before = state();
+    const HeldSession::State before = chat_.state();
     if (before.conversation->historyCount() == 0)
         return;
-    ToolContext context = context_;
-    context.report = onEvent;
     const QMap<QString, QString> facts{{"reason", reason}, {"tokens", QString::number(before.saved.contextTokens)}};
-    for (const QString &skill : Hooks::fire(HookEvent::Kind::SessionCompact, facts, context).skills)
-        runBeforeSummary(skill, context);
-    if (isMainChat())
-        keepWhatLasts(context);
+    for (const QString &skill : Hooks::fire(HookEvent::Kind::SessionCompact, facts, context_).skills)
+        runBeforeSummary(skill);
+    if (chat_.isMainChat())
+        keepWhatLasts();
 
-    const std::optional<Compaction::Mark> fold = isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
-    onEvent({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
+    const std::optional<Compaction::Mark> fold = chat_.isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
+    context_.report({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
     const ProviderReply summary = summarize(fold ? foldRequest : summaryRequest);
     putSummary(summary, fold);
-    refreshInstructions(onEvent);
-    save(onEvent);
-    if (store_)
-        store_->log().add("summarized", id, {{"contextTokensBefore", before.saved.contextTokens}, {"kept", fold.has_value()}});
-    onEvent({AgentEvent::Notice{fold ? "The older part of this chat was folded into its summary; the latest part is as it was."
-                                     : "The conversation was summarized to make room; the session carries on from the summary."}});
+    renewInstructions();
+    chat_.save(context_.report);
+    if (chat_.store)
+        chat_.store->log().add("summarized", chat_.id, {{"contextTokensBefore", before.saved.contextTokens}, {"kept", fold.has_value()}});
+    context_.report({AgentEvent::Notice{fold ? "The older part of this chat was folded into its summary; the latest part is as it was."
+                                             : "The conversation was summarized to make room; the session carries on from the summary."}});
 }
 
 // A skill that a hook wants worked through while the whole conversation is still there.
-void Session::runBeforeSummary(const QString &name, const ToolContext &context)
+void Folding::runBeforeSummary(const QString &name) const
 {
-    const std::optional<Skill> skill = context.skills->skill(name);
+    const std::optional<Skill> skill = context_.skills->skill(name);
     QString prompt;
     try {
         prompt = skill ? HarnessWords::loadedByHook(*skill, true) : QString();
@@ -102,44 +105,44 @@ void Session::runBeforeSummary(const QString &name, const ToolContext &context)
         // Its folder is gone, and so is the skill.
     }
     if (prompt.isEmpty())
-        return context.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
-    context.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
-    Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context);
+        return context_.report({AgentEvent::Notice{"A hook names a skill the harness doesn't have: " + name + '.'}});
+    context_.report({AgentEvent::ToolResult{.name = "Skill", .input = name, .summary = "Loaded by a hook", .succeeded = true}});
+    Hooks::fire(HookEvent::Kind::SkillLoad, {{"skill", name}, {"by", "hook"}}, context_);
 
-    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const std::shared_ptr<ProviderConversation> conversation = chat_.state().conversation;
     Rewinding pass(*conversation);
     try {
-        const ProviderReply reply = AgentLoop::run({.prompt = prompt}, *conversation, context, context.report).reply;
+        const ProviderReply reply = AgentLoop::run({.prompt = prompt}, *conversation, context_, context_.report).reply;
         pass.isKept = reply.http.isSuccess() && reply.toolCalls.isEmpty();
     } catch (const Failure &) {
         // As when the reply is no answer: the summary is made all the same.
     }
     if (!pass.isKept)
-        context.report({AgentEvent::Notice{"The " + name + " skill didn't finish before the summary."}});
+        context_.report({AgentEvent::Notice{"The " + name + " skill didn't finish before the summary."}});
 }
 
 // A summary keeps the gist alone: the agent first writes into its memory what should last.
-void Session::keepWhatLasts(const ToolContext &context)
+void Folding::keepWhatLasts() const
 {
-    context.report({AgentEvent::Status{"Saving what should last"}});
-    const auto withoutText = [report = context.report](const AgentEvent &event) {
+    context_.report({AgentEvent::Status{"Saving what should last"}});
+    const auto withoutText = [report = context_.report](const AgentEvent &event) {
         if (!std::holds_alternative<AgentEvent::Text>(event.what))
             report(event);
     };
-    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const std::shared_ptr<ProviderConversation> conversation = chat_.state().conversation;
     const Rewinding pass(*conversation);
     try {
-        AgentLoop::run({.prompt = memoryRequest, .kind = "summary"}, *conversation, context, withoutText);
+        AgentLoop::run({.prompt = memoryRequest, .kind = "summary"}, *conversation, context_, withoutText);
     } catch (const Failure &) {
         // The summary is made all the same.
     }
 }
 
-ProviderReply Session::summarize(const QString &request)
+ProviderReply Folding::summarize(const QString &request) const
 {
-    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const std::shared_ptr<ProviderConversation> conversation = chat_.state().conversation;
     const Rewinding pass(*conversation);
-    const ProviderReply reply = AgentLoop::ask(request, {}, *conversation, "summary", model, context_);
+    const ProviderReply reply = AgentLoop::ask(request, {}, *conversation, "summary", chat_.model, context_);
     if (!reply.http.isSuccess())
         throw Failure("The model didn't return a summary " + reply.whyFailed());
     if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
@@ -148,7 +151,7 @@ ProviderReply Session::summarize(const QString &request)
 }
 
 // With a fold point only what lies before it gives way.
-void Session::putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold)
+void Folding::putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold)
 {
     QStringList skills;
     for (const Skill &skill : context_.skills->loadedSkills()) {
@@ -163,30 +166,27 @@ void Session::putSummary(const ProviderReply &summary, const std::optional<Compa
         prompt += "\n\n" + (Compaction::skillsHeading + ("\n\n" + skills.join("\n\n")));
 
     const std::optional<QDateTime> now = QDateTime::currentDateTimeUtc();
-    const std::lock_guard lock(mutex_);
-    SavedSession &chat = state_.saved;
-    const qint64 size = summary.usage.output + (isMainChat() ? baseTokens(chat.instructions) : 0);
-    const Compaction::Mark end{.history = state_.conversation->historyCount(), .said = chat.times.size(), .tokens = chat.contextTokens};
-    const Compaction::Mark point = fold.value_or(end);
-    state_.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
-    chat.times = QList{now, now} + chat.times.mid(point.said);
-    // A main chat's record has them all. Elsewhere they are the only way to the versions that were kept of the user's files.
-    chat.steps = isMainChat() ? ToolSteps::kept(chat.steps, point.said, 2) : ToolSteps::summedUp(chat.steps);
-    chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
-    chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
+    chat_.change([&](HeldSession::State &state) {
+        SavedSession &chat = state.saved;
+        const qint64 size = summary.usage.output + (chat_.isMainChat() ? baseTokens(chat.instructions) : 0);
+        const Compaction::Mark end{.history = state.conversation->historyCount(), .said = chat.times.size(), .tokens = chat.contextTokens};
+        const Compaction::Mark point = fold.value_or(end);
+        state.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
+        chat.times = QList{now, now} + chat.times.mid(point.said);
+        // A main chat's record has them all. Elsewhere they are the only way to the versions that were kept of the user's files.
+        chat.steps = chat_.isMainChat() ? ToolSteps::kept(chat.steps, point.said, 2) : ToolSteps::summedUp(chat.steps);
+        chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
+        chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
+    });
 }
 
-void Session::refreshInstructions(const OnEvent &onEvent)
+void Folding::renewInstructions()
 {
-    if (!isMainChat())
+    if (!chat_.isMainChat())
         return;
     try {
-        const QString instructions = newInstructions({});
-        const std::shared_ptr<ProviderConversation> conversation = converse(instructions, state().conversation->history());
-        const std::lock_guard lock(mutex_);
-        state_.saved.instructions = instructions;
-        state_.conversation = conversation;
+        chat_.renewInstructions();
     } catch (const Failure &failure) {
-        onEvent({AgentEvent::Notice{"The chat's instructions couldn't be written again: " + failure.message()}});
+        context_.report({AgentEvent::Notice{"The chat's instructions couldn't be written again: " + failure.message()}});
     }
 }

@@ -1,4 +1,4 @@
-#include "Sessions/Groups/TeamSeat.h"
+#include "Sessions/TeamSeat.h"
 
 #include <algorithm>
 
