@@ -3,7 +3,7 @@
 #include "AIs/ChosenModel.h"
 #include "Providers/Providers.h"
 
-QList<Model> BrainChoices::all(const KeyRing &keys, const QString &file)
+QList<Model> BrainChoices::all(const VendorKeys &keys, const QString &file)
 {
     // A key takes its models with it when it is removed. With models and no key, the keyring is locked or hasn't been read yet.
     const bool areKeysKnown = !keys.kept().isEmpty();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 #include "Records/Agent.h"
 
 // The models that an agent can think with, for a form that lets the user choose one.
@@ -14,7 +14,7 @@ public:
     explicit BrainChoices(QObject *parent = nullptr) : QObject(parent), models_(all()) { }
 
     // Those that the user can work with now.
-    static QList<Model> all(const KeyRing &keys = KeyRing::shared(), const QString &file = AddedModels::file());
+    static QList<Model> all(const VendorKeys &keys = VendorKeys::shared(), const QString &file = AddedModels::file());
     Q_INVOKABLE void refresh() { set_models(all()); }
 
     QVariant usual() const;

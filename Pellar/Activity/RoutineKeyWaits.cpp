@@ -105,7 +105,7 @@ void RoutineKeyWaits::settleFailure(const Routine &routine, const Workspace &wor
 void RoutineKeyWaits::goOn()
 {
     QStringList over;
-    for (const QString &provider : KeyRing::providers())
+    for (const QString &provider : VendorKeys::providers())
         if (!health_.isInTrouble(provider))
             for (const bool cannotReach : {false, true})
                 over.append(KeyBlock{.rows = {{.provider = provider, .cannotReach = cannotReach}}}.title());

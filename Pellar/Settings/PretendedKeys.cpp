@@ -4,16 +4,16 @@
 
 PretendedKeys::PretendedKeys(QObject *parent) : QObject(parent)
 {
-    connect(&KeyRing::shared(), &KeyRing::keptChanged, this, &PretendedKeys::show);
+    connect(&VendorKeys::shared(), &VendorKeys::keptChanged, this, &PretendedKeys::show);
     connect(&KeyHealth::shared(), &KeyHealth::pretendedChanged, this, &PretendedKeys::show);
-    KeyRing::shared().read();
+    VendorKeys::shared().read();
     show();
 }
 
 void PretendedKeys::show()
 {
-    QStringList saved = KeyRing::providers(), pretended;
-    saved.removeIf([](const QString &provider) { return !KeyRing::shared().has(provider); });
+    QStringList saved = VendorKeys::providers(), pretended;
+    saved.removeIf([](const QString &provider) { return !VendorKeys::shared().has(provider); });
     for (const QString &provider : saved)
         if (KeyHealth::shared().pretended().contains(provider.toLower()))
             pretended.append(provider);

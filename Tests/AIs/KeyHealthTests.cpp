@@ -38,7 +38,7 @@ protected:
     const Model usual = Providers::named("openai")->models().first(), other = Providers::named("anthropic")->models().first();
     const std::shared_ptr<KeyStore> store =
         std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}, {"anthropic", "second"}});
-    KeyRing keys{store, models};
+    VendorKeys keys{store, models};
     KeyHealth health{keys, models, standIns};
 };
 
@@ -121,7 +121,7 @@ TEST_F(KeyHealthTest, ClearsNothingWhileTheKeysCantBeRead)
 {
     health.pretend("OpenAI", true);
     write("keys", "locked");
-    KeyRing unreadable(std::make_shared<FileKeys>(folder.filePath("keys")));
+    VendorKeys unreadable(std::make_shared<FileKeys>(folder.filePath("keys")));
     KeyHealth later(unreadable, models, standIns);
     later.checkAll();
     QTest::qWait(100);

@@ -24,7 +24,7 @@ protected:
         return *shelf.listing(provider);
     }
 
-    KeyRing keys{std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "key"}})};
+    VendorKeys keys{std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "key"}})};
     ModelShelf shelf{keys};
 };
 
@@ -54,7 +54,7 @@ TEST_F(ModelShelfTest, ChoosesAnAddedModelAndKeepsWhatTheUserSaidOfIt)
     EXPECT_EQ(ChosenModel::current().name, "Newest");
     EXPECT_EQ(AddedModels::defaultModel(ModelCategory::Text)->notes, "Quick");
     EXPECT_EQ(BrainChoices::all(keys), (QList<Model>{Local::placeholder(), ChosenModel::current()})); // the other has no key
-    const KeyRing locked(keys.store()); // as long as it wasn't read
+    const VendorKeys locked(keys.store()); // as long as it wasn't read
     EXPECT_TRUE(BrainChoices::all(locked).contains(ChosenModel::current()));
 }
 

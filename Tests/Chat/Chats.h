@@ -12,7 +12,7 @@ protected:
     Chats()
     {
         AddedModels::add({.provider = "local", .id = "placeholder", .name = "Placeholder", .quality = ModelQuality::Standard}, models);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return ring.has("openai"); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return vendorKeys.has("openai"); }));
     }
     ~Chats() override
     {
@@ -45,6 +45,6 @@ protected:
 
     const std::shared_ptr<KeyStore> store = std::make_shared<MemoryKeys>(QMap<QString, QString>{{"openai", "first"}});
     const QString models = workspace.filePath("models.json");
-    KeyRing ring{store, models};
-    KeyHealth health{ring, models, workspace.filePath("standins.json")};
+    VendorKeys vendorKeys{store, models};
+    KeyHealth health{vendorKeys, models, workspace.filePath("standins.json")};
 };

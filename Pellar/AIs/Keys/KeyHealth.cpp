@@ -72,13 +72,13 @@ static QList<KeyTrouble> without(const QString &provider, QList<KeyTrouble> trou
 KeyHealth &KeyHealth::shared()
 {
     // Never let go: its work may still run while the program ends.
-    static KeyHealth &health = *new KeyHealth(KeyRing::shared());
+    static KeyHealth &health = *new KeyHealth(VendorKeys::shared());
     return health;
 }
 
-KeyHealth::KeyHealth(KeyRing &keys, const QString &models, const QString &standIns) : ModelBackups(keys, models, standIns)
+KeyHealth::KeyHealth(VendorKeys &keys, const QString &models, const QString &standIns) : ModelBackups(keys, models, standIns)
 {
-    connect(&keys, &KeyRing::changed, this, &KeyHealth::clear);
+    connect(&keys, &VendorKeys::changed, this, &KeyHealth::clear);
     watch_.setInterval(5min);
     connect(&watch_, &QTimer::timeout, this, [this] {
         for (const KeyTrouble &trouble : QList(unreachable()))
@@ -158,7 +158,7 @@ void KeyHealth::checkAll()
         for (const KeyTrouble &trouble : troubles() + unreachable())
             if (isRead && !keys_.has(trouble.provider))
                 clear(trouble.provider);
-        for (const QString &provider : KeyRing::providers())
+        for (const QString &provider : VendorKeys::providers())
             if (keys_.has(provider))
                 check(provider);
     });
@@ -197,7 +197,7 @@ void KeyHealth::lookInto(const Model &failed, const std::function<void()> &done,
     const std::optional<AddedModel> standBy = isAgain && !cannotReach(provider) ? backup(failed) : std::nullopt;
     ask(provider, standBy ? std::optional(keyName(standBy->provider)) : std::nullopt, [=, this](const Answer &answer) {
         if (answer.backupWorks)
-            record(troubles(), without(provider, unreachable()) << KeyTrouble{KeyRing::displayName(provider), answer.said, now});
+            record(troubles(), without(provider, unreachable()) << KeyTrouble{VendorKeys::displayName(provider), answer.said, now});
         else
             take(answer, provider);
         if (answer.kind != Answer::Kind::Failed)
@@ -218,10 +218,10 @@ int KeyHealth::countMiss(const QString &provider, const QDateTime &now)
 void KeyHealth::note(const QString &provider, const QString &said)
 {
     QList<KeyTrouble> troubles = without(provider, this->troubles());
-    troubles.append({KeyRing::displayName(provider), said, QDateTime::currentDateTimeUtc()});
+    troubles.append({VendorKeys::displayName(provider), said, QDateTime::currentDateTimeUtc()});
     std::ranges::stable_sort(troubles, {}, [](const KeyTrouble &trouble) {
-        const qsizetype place = KeyRing::providers().indexOf(trouble.provider);
-        return place < 0 ? KeyRing::providers().size() : place;
+        const qsizetype place = VendorKeys::providers().indexOf(trouble.provider);
+        return place < 0 ? VendorKeys::providers().size() : place;
     });
     record(troubles, without(provider, unreachable()));
 }

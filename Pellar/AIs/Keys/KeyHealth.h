@@ -21,14 +21,14 @@ public:
 // backup models may stand in. Providers are named in any letter case.
 class KeyHealth : public ModelBackups {
     Q_OBJECT
-    OBSERVED(QList<KeyTrouble>, troubles) // keys that were turned down, in the order of KeyRing::providers
+    OBSERVED(QList<KeyTrouble>, troubles) // keys that were turned down, in the order of VendorKeys::providers
     OBSERVED(QList<KeyTrouble>, unreachable)
     OBSERVED(QStringList, pretended) // in lower case: the settings pretend that their keys are turned down
 
 public:
     // The one of the program.
     static KeyHealth &shared();
-    explicit KeyHealth(KeyRing &keys, const QString &models = AddedModels::file(), const QString &standIns = ModelStandIns::file());
+    explicit KeyHealth(VendorKeys &keys, const QString &models = AddedModels::file(), const QString &standIns = ModelStandIns::file());
 
     bool isInTrouble(const QString &provider) const override { return isIn(troubles(), provider) || cannotReach(provider); }
     bool cannotReach(const QString &provider) const override { return isIn(unreachable(), provider); }

@@ -9,7 +9,7 @@ Column {
     id: row
 
     required property string provider
-    required property KeyRing keys
+    required property VendorKeys keys
     property string title: provider
     property bool isInTrouble
 

@@ -6,7 +6,7 @@
 #include "Providers/Media/VideoRequest.h"
 #include "Providers/Providers.h"
 
-ModelBackups::ModelBackups(KeyRing &keys, const QString &models, const QString &standIns) :
+ModelBackups::ModelBackups(VendorKeys &keys, const QString &models, const QString &standIns) :
     keys_(keys), models_(models), standInsFile_(standIns)
 {
     set_standIns(ModelStandIns::all(standInsFile_));
@@ -167,7 +167,7 @@ QList<ModelBackups::FailingDefault> ModelBackups::defaultsInTrouble() const
     QList<FailingDefault> failing;
     for (const ModelCategory category : {ModelCategory::Image, ModelCategory::Video, ModelCategory::Music})
         if (const std::optional<AddedModel> model = AddedModels::defaultModel(category, models_); model && isInTrouble(model->provider))
-            failing.append({*model, KeyRing::displayName(model->provider)});
+            failing.append({*model, VendorKeys::displayName(model->provider)});
     return failing;
 }
 

@@ -10,8 +10,8 @@ ProviderKey::ProviderKey(QObject *parent) : QObject(parent)
         if (!keys_ || provider_.isEmpty())
             return;
         keys_->disconnect(this);
-        connect(keys_, &KeyRing::keptChanged, this, &ProviderKey::follow);
-        connect(keys_, &KeyRing::added, this, [this](const QString &provider) {
+        connect(keys_, &VendorKeys::keptChanged, this, &ProviderKey::follow);
+        connect(keys_, &VendorKeys::added, this, [this](const QString &provider) {
             if (provider.compare(provider_, Qt::CaseInsensitive) == 0)
                 emit added();
         });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 
 #include <QtQml/qqmlregistration.h>
 
@@ -8,7 +8,7 @@
 class ProviderKey : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(KeyRing *keys MEMBER keys_ NOTIFY placed REQUIRED)
+    Q_PROPERTY(VendorKeys *keys MEMBER keys_ NOTIFY placed REQUIRED)
     Q_PROPERTY(QString provider MEMBER provider_ NOTIFY placed REQUIRED)
     Q_PROPERTY(bool hasChatModels READ hasChatModels NOTIFY placed)
     OBSERVED(bool, isKept)
@@ -37,6 +37,6 @@ public:
 private:
     void follow();
 
-    KeyRing *keys_ = nullptr;
+    VendorKeys *keys_ = nullptr;
     QString provider_;
 };

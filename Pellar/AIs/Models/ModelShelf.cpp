@@ -14,7 +14,7 @@ static bool isSame(const QString &left, const QString &right)
     return left.compare(right, Qt::CaseInsensitive) == 0;
 }
 
-ModelShelf::ModelShelf(KeyRing &keys, const QString &file) : keys_(keys), file_(file)
+ModelShelf::ModelShelf(VendorKeys &keys, const QString &file) : keys_(keys), file_(file)
 {
     set_added(AddedModels::all(file_));
 }
@@ -174,7 +174,7 @@ QString ModelShelf::detail(const ListedModel &model)
 
 QString ModelShelf::providerName(const QString &provider)
 {
-    return provider == "pellar-cloud" ? "Pellar Cloud" : KeyRing::displayName(provider);
+    return provider == "pellar-cloud" ? "Pellar Cloud" : VendorKeys::displayName(provider);
 }
 
 QString ModelShelf::named(const QString &model, const QString &provider)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 #include "Providers/ListedModel.h"
 #include "Records/Agent.h"
 
@@ -29,14 +29,14 @@ public:
 class ModelShelf : public QObject {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(KeyRing *keys READ keys CONSTANT)
+    Q_PROPERTY(VendorKeys *keys READ keys CONSTANT)
     Q_PROPERTY(QString trouble READ trouble CONSTANT) // why the list of added models couldn't be read
     OBSERVED(QList<AddedModel>, added) // as the file had them when this shelf last read or changed it
 
 public:
-    explicit ModelShelf(KeyRing &keys = KeyRing::shared(), const QString &file = AddedModels::file());
+    explicit ModelShelf(VendorKeys &keys = VendorKeys::shared(), const QString &file = AddedModels::file());
 
-    KeyRing *keys() const { return &keys_; }
+    VendorKeys *keys() const { return &keys_; }
     const QString &file() const { return file_; }
     QString trouble() const;
 
@@ -78,7 +78,7 @@ public:
 private:
     void show(const QString &provider, const Listing &listing);
 
-    KeyRing &keys_;
+    VendorKeys &keys_;
     const QString file_;
     QMap<QString, Listing> listings_; // by the provider's lower-case name
     std::map<QString, Errand> asking_;

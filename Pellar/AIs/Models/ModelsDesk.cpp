@@ -31,7 +31,7 @@ ModelsDesk::ModelsDesk(QObject *parent) : QObject(parent)
     const auto follow = [this](auto *model, auto signal, auto show) { connect(model, signal, this, show, Qt::QueuedConnection); };
     follow(&shelf_, &ModelShelf::addedChanged, &ModelsDesk::showModels);
     // The models of a key that is removed go with it.
-    follow(&KeyRing::shared(), &KeyRing::keptChanged, [this] { shelf_.read(); });
+    follow(&VendorKeys::shared(), &VendorKeys::keptChanged, [this] { shelf_.read(); });
     const auto show = [this] {
         shelf_.read();
         showModels();
@@ -120,7 +120,7 @@ void ModelsDesk::showKeys()
     set_keysSaid(said);
 
     QVariantMap standing;
-    for (const QString &provider : KeyRing::providers()) {
+    for (const QString &provider : VendorKeys::providers()) {
         QStringList words;
         if (health.cannotReach(provider))
             words.append("Can't be reached");

@@ -9,7 +9,7 @@ CardSurface {
     id: options
 
     required property bool isLocal
-    required property KeyRing keys
+    required property VendorKeys keys
     property string provider // whose key page is open
 
     signal back()

@@ -7,7 +7,7 @@ Column {
     id: page
 
     required property string provider
-    required property KeyRing keys
+    required property VendorKeys keys
 
     // The key may just have been saved.
     signal pick(bool isNew)

@@ -7,7 +7,7 @@ import Pellar.Themes
 ScrollArea {
     id: options
 
-    required property KeyRing keys
+    required property VendorKeys keys
     required property string provider
 
     signal opened(string provider)

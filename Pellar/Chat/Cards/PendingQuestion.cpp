@@ -1,6 +1,6 @@
 #include "Chat/Cards/PendingQuestion.h"
 
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 #include "Platform/Text.h"
 
 #include <QElapsedTimer>
@@ -69,7 +69,7 @@ QVariantList PendingQuestion::offered() const
     QVariantList facts;
     for (const auto &[label, value] : std::initializer_list<std::pair<QString, QString>>{
              {"Model", model.name},
-             {"Provider", KeyRing::displayName(model.provider)},
+             {"Provider", VendorKeys::displayName(model.provider)},
              {"Category", Text::capitalised(nameOf(model.category))},
              {"Quality", Text::capitalised(nameOf(model.quality))},
              {"Notes", Text::capitalised(model.notes)},

@@ -20,7 +20,7 @@ public:
 using KeyGlimpses = QMap<QString, KeyGlimpse>;
 
 // The user's keys for the providers as screens know them: never a key, only its glimpse. Providers are named in any letter case.
-class KeyRing : public QObject {
+class VendorKeys : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("given to the views")
@@ -35,9 +35,9 @@ public:
     static QString displayName(const QString &provider);
 
     // The one of the program.
-    static KeyRing &shared();
+    static VendorKeys &shared();
 
-    explicit KeyRing(const std::shared_ptr<KeyStore> &store, const QString &models = AddedModels::file());
+    explicit VendorKeys(const std::shared_ptr<KeyStore> &store, const QString &models = AddedModels::file());
 
     bool has(const QString &provider) const { return kept().contains(provider.toLower()); }
     std::optional<KeyGlimpse> glimpse(const QString &provider) const;

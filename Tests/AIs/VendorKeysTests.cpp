@@ -1,4 +1,4 @@
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 #include "PlayedVendor.h"
 
 #include <QDirIterator>
@@ -6,7 +6,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-static QString troubleOf(const std::function<void(const KeyRing::Done &)> &start)
+static QString troubleOf(const std::function<void(const VendorKeys::Done &)> &start)
 {
     std::optional<QString> trouble;
     start([&](const QString &message) { trouble = message; });
@@ -26,16 +26,16 @@ static QStringList filesWith(const QByteArray &text, const QString &folder)
     return names;
 }
 
-TEST(KeyRing, SaysWhatWentWrongWhateverTheStoreThrows)
+TEST(VendorKeys, SaysWhatWentWrongWhateverTheStoreThrows)
 {
     struct OddKeys : MemoryKeys {
         void set(const std::optional<QString> &, const QString &) override { throw std::runtime_error("The store is odd."); }
     };
-    KeyRing ring(std::make_shared<OddKeys>());
-    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "The store is odd.");
+    VendorKeys keys(std::make_shared<OddKeys>());
+    EXPECT_EQ(troubleOf([&](const VendorKeys::Done &done) { keys.remove("OpenAI", done); }), "The store is odd.");
 }
 
-TEST(KeyRing, ReadsAllKeysOnceTheyAreUnlocked)
+TEST(VendorKeys, ReadsAllKeysOnceTheyAreUnlocked)
 {
     struct LockedKeys : MemoryKeys {
         using MemoryKeys::MemoryKeys;
@@ -48,13 +48,13 @@ TEST(KeyRing, ReadsAllKeysOnceTheyAreUnlocked)
         std::atomic<bool> isLocked = true;
     };
     const PlayedVendor vendor("openai", "sk-right-0123456789");
-    KeyRing ring(std::make_shared<LockedKeys>(QMap<QString, QString>{{"google", "other"}}));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ring.trouble() == "It's locked."; }));
-    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.keepChecked("sk-right-0123456789", "OpenAI", done); }), "");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ring.has("google") && ring.has("openai") && ring.trouble().isEmpty(); }));
+    VendorKeys keys(std::make_shared<LockedKeys>(QMap<QString, QString>{{"google", "other"}}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return keys.trouble() == "It's locked."; }));
+    EXPECT_EQ(troubleOf([&](const VendorKeys::Done &done) { keys.keepChecked("sk-right-0123456789", "OpenAI", done); }), "");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return keys.has("google") && keys.has("openai") && keys.trouble().isEmpty(); }));
 }
 
-TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
+TEST(VendorKeys, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
 {
     const PlayedVendor vendor("openai", "sk-right-0123456789");
     const QTemporaryDir folder;
@@ -63,28 +63,28 @@ TEST(KeyRing, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
     AddedModels::add({.provider = "google", .id = "b"}, models);
     const auto store = std::make_shared<MemoryKeys>();
     QStringList changed;
-    KeyRing ring(store, models);
-    QObject::connect(&ring, &KeyRing::changed, [&](const QString &provider) { changed.append(provider); });
+    VendorKeys keys(store, models);
+    QObject::connect(&keys, &VendorKeys::changed, [&](const QString &provider) { changed.append(provider); });
     const auto keep = [&](const QString &key) {
-        return troubleOf([&](const KeyRing::Done &done) { ring.keepChecked(key, "OpenAI", done); });
+        return troubleOf([&](const VendorKeys::Done &done) { keys.keepChecked(key, "OpenAI", done); });
     };
 
     EXPECT_EQ(keep("sk-wrong-0123456789"), "OpenAI didn't accept the key: Incorrect API key: …");
     EXPECT_EQ(keep(" \n"), "");
-    EXPECT_FALSE(ring.has("openai"));
+    EXPECT_FALSE(keys.has("openai"));
     EXPECT_EQ(keep(" sk-right-0123456789\n"), "");
     EXPECT_NE(keep("sk-wrong-0123456789"), ""); // the good one stays
-    EXPECT_EQ(ring.glimpse("OPENAI"), (KeyGlimpse{"sk-r", "789"}));
+    EXPECT_EQ(keys.glimpse("OPENAI"), (KeyGlimpse{"sk-r", "789"}));
     EXPECT_EQ(changed, QStringList{"OpenAI"});
 
     EXPECT_EQ(store->key("openai"), "sk-right-0123456789");
     EXPECT_EQ(filesWith("-0123456789", QDir::homePath()), QStringList());
-    const KeyRing later(store);
+    const VendorKeys later(store);
     EXPECT_TRUE(QTest::qWaitFor([&] { return later.has("OpenAI"); }));
 
-    EXPECT_EQ(ring.modelsAdded("OpenAI"), 1);
-    EXPECT_EQ(troubleOf([&](const KeyRing::Done &done) { ring.remove("OpenAI", done); }), "");
-    EXPECT_FALSE(ring.has("openai"));
+    EXPECT_EQ(keys.modelsAdded("OpenAI"), 1);
+    EXPECT_EQ(troubleOf([&](const VendorKeys::Done &done) { keys.remove("OpenAI", done); }), "");
+    EXPECT_FALSE(keys.has("openai"));
     EXPECT_EQ(store->key("openai"), std::nullopt);
     EXPECT_EQ(AddedModels::saved(models).size(), 1);
 }

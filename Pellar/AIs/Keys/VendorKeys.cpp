@@ -1,4 +1,4 @@
-#include "AIs/Keys/KeyRing.h"
+#include "AIs/Keys/VendorKeys.h"
 
 #include "AIs/Keys/AppKeys.h"
 #include "Platform/Text.h"
@@ -12,7 +12,7 @@ KeyGlimpse KeyGlimpse::of(const QString &key)
     return {Text::first(key, std::min<qsizetype>(count / 4, 6)), Text::last(key, std::min<qsizetype>(count / 6, 4))};
 }
 
-const QStringList &KeyRing::providers()
+const QStringList &VendorKeys::providers()
 {
     static const QStringList providers = [] {
         QStringList names;
@@ -24,7 +24,7 @@ const QStringList &KeyRing::providers()
     return providers;
 }
 
-QString KeyRing::displayName(const QString &provider)
+QString VendorKeys::displayName(const QString &provider)
 {
     for (const QString &name : providers())
         if (name.compare(provider, Qt::CaseInsensitive) == 0)
@@ -32,29 +32,29 @@ QString KeyRing::displayName(const QString &provider)
     return provider;
 }
 
-KeyRing &KeyRing::shared()
+VendorKeys &VendorKeys::shared()
 {
     // Never let go: its work may still run while the program ends.
-    static KeyRing &ring = *new KeyRing(AppKeys::store());
-    return ring;
+    static VendorKeys &keys = *new VendorKeys(AppKeys::store());
+    return keys;
 }
 
-KeyRing::KeyRing(const std::shared_ptr<KeyStore> &store, const QString &models) : store_(store), models_(models)
+VendorKeys::VendorKeys(const std::shared_ptr<KeyStore> &store, const QString &models) : store_(store), models_(models)
 {
     read();
 }
 
-std::optional<KeyGlimpse> KeyRing::glimpse(const QString &provider) const
+std::optional<KeyGlimpse> VendorKeys::glimpse(const QString &provider) const
 {
     return has(provider) ? std::optional(kept()[provider.toLower()]) : std::nullopt;
 }
 
-qsizetype KeyRing::modelsAdded(const QString &provider) const
+qsizetype VendorKeys::modelsAdded(const QString &provider) const
 {
     return std::ranges::count(AddedModels::all(models_), provider.toLower(), &AddedModel::provider);
 }
 
-void KeyRing::read(const std::function<void(bool)> &done)
+void VendorKeys::read(const std::function<void(bool)> &done)
 {
     const auto glimpses = [store = store_] {
         KeyGlimpses glimpses;
@@ -72,7 +72,7 @@ void KeyRing::read(const std::function<void(bool)> &done)
     });
 }
 
-void KeyRing::keepChecked(const QString &key, const QString &provider, const Done &done)
+void VendorKeys::keepChecked(const QString &key, const QString &provider, const Done &done)
 {
     const auto keep = [store = store_, key = key.trimmed(), provider] {
         if (key.isEmpty())
@@ -89,7 +89,7 @@ void KeyRing::keepChecked(const QString &key, const QString &provider, const Don
     });
 }
 
-void KeyRing::remove(const QString &provider, const Done &done)
+void VendorKeys::remove(const QString &provider, const Done &done)
 {
     errands_.start([store = store_, provider] { store->set({}, provider); },
         [this, provider, done](std::future<void> removed) {
@@ -101,7 +101,7 @@ void KeyRing::remove(const QString &provider, const Done &done)
         });
 }
 
-void KeyRing::change(const QString &provider, const std::optional<KeyGlimpse> &glimpse)
+void VendorKeys::change(const QString &provider, const std::optional<KeyGlimpse> &glimpse)
 {
     ++changes_;
     const bool isNew = glimpse && !has(provider);
