@@ -75,3 +75,25 @@ TEST_F(CommandFilesTest, KeepWhatTheyWriteOverUnasked)
     write("one.md", "by hand");
     EXPECT_TRUE(isAsked("echo x > one.md"));
 }
+
+// The yes was for the file as it lay there when the question came. One to all such commands was for none.
+TEST_F(CommandFilesTest, KeepWhatTheyDeleteUnseen)
+{
+    const auto kept = [&](const char *line) {
+        run(line);
+        QStringList contents;
+        for (const KeptVersion &version : context.versions->kept("Terminal", line, {}, folder))
+            contents.append(version.file.section('/', -1) + ": " + Files::existing(version.copy));
+        return contents;
+    };
+    write("src/other.py", "by hand");
+    std::this_thread::sleep_for(std::chrono::milliseconds(30)); // the disk's clock is coarse
+    EXPECT_EQ(kept("rm one.md"), QStringList());
+    context.ask = [&](const ApprovalRequest &) {
+        write("src/main.py", "by hand, saved meanwhile");
+        return ApprovalAnswer{ApprovalAnswer::Always{{"Terminal(rm *)"}}};
+    };
+    EXPECT_EQ(kept("rm -r src"), QStringList("main.py: by hand, saved meanwhile"));
+    EXPECT_EQ(kept("rm *.md"), QStringList("two.md: by hand"));
+    EXPECT_EQ(contents("two.md"), "none");
+}

@@ -2,6 +2,7 @@
 #include "Tools/ToolTest.h"
 #include "WorkTools/TerminalTool.h"
 
+#include <QTest>
 #include <QTimeZone>
 
 class WorkTools : public ToolTest { };
@@ -51,6 +52,21 @@ TEST_F(WorkTools, StopCommandsThatTakeTooLong)
     EXPECT_EQ(output.text, "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n(no output)");
     EXPECT_EQ(output.summary, "Stopped after 1 seconds, no output");
     EXPECT_FALSE(output.succeeded);
+}
+
+// Not every desktop has a way of its own to open things: there `xdg-open` runs until the window is closed.
+TEST_F(WorkTools, LeaveWhatTheyOpenedToTheUser)
+{
+    const QString program = folder + "/xdg-open";
+    Files::write(program, "#!/bin/sh\n[ -e \"$1\" ] || { echo \"no $1\"; exit 2; }\nsleep 4; echo saved >> \"$1\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    Files::write(folder + "/letter.odt", "");
+    const TerminalTool terminal(std::chrono::seconds(3));
+    const auto run = [&](const char *line) { return terminal.run(QString(R"({"command": "PATH=.:$PATH; %1"})").arg(line), context).text; };
+    EXPECT_EQ(run("xdg-open leter.odt"), "Exit code: 2\nOutput:\nno leter.odt\n");
+    EXPECT_EQ(run("xdg-open letter.odt && echo open; sleep 60"),
+        "Exit code: none (stopped by a signal)\nThe command was stopped after 3 seconds.\nOutput:\nopen\n");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Files::existing(folder + "/letter.odt") == "saved\n"; }));
 }
 
 TEST_F(WorkTools, TellTheTimeWhereTheUserIs)

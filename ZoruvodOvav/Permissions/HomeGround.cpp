@@ -69,10 +69,11 @@ public:
     bool beginsAtHome() const { return holds(folders_.first()); }
     bool keeps(const QString &command); // it stays on the ground
     bool deletesOwn(const QString &command); // it does nothing but delete what agents made
-    void follow(const QString &command); // for `replaced`, whatever it does otherwise
+    void follow(const QString &command); // for `replaced` and `deleted`, whatever it does otherwise
     const QMap<QString, QString> &links() const { return links_; } // that its paths lead through
     const QStringList &named() const { return named_; }
     QStringList replaced() const;
+    const QStringList &deleted() const { return deleted_; }
 
 private:
     using Words = QList<ShellWord>;
@@ -112,6 +113,7 @@ private:
     QStringList folders_;
     QStringList named_; // by the commands so far: it may be there by now
     QStringList replaced_;
+    QStringList deleted_;
     bool hasMoved_ = false; // an earlier command may have put what others made where nothing is yet
     QMap<QString, QString> links_;
 };
@@ -394,6 +396,8 @@ bool Line::stays(const QString &command, const Words &arguments, const QString &
         if (!reaches(word, folder, use))
             return false;
         const QStringList paths = *this->paths(word, folder);
+        if (command == "rm" || command == "unlink")
+            deleted_ += paths;
         // Of two folders, `diff` reads the files.
         return !(command == "diff" && std::ranges::any_of(paths, isFolder)) &&
             (!looksDeep || std::ranges::all_of(paths, [&](const QString &path) { return isOpen(followed(path)); }));
@@ -529,11 +533,21 @@ QSet<QString> HomeGround::ownDeletes(const PermissionRequest &request, const QSt
     return own - others;
 }
 
-QStringList HomeGround::replaced(const PermissionRequest &request, const QString &folder)
+static Line followed(const PermissionRequest &request, const QString &folder)
 {
-    const HomeGround everywhere{.folders = {"/"}, .writable = {"/"}, .free = {"/"}};
+    static const HomeGround everywhere{.folders = {"/"}, .writable = {"/"}, .free = {"/"}};
     Line line(everywhere, folder);
     for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
         line.follow(action.text);
-    return line.replaced();
+    return line;
+}
+
+QStringList HomeGround::replaced(const PermissionRequest &request, const QString &folder)
+{
+    return followed(request, folder).replaced();
+}
+
+QStringList HomeGround::deleted(const PermissionRequest &request, const QString &folder)
+{
+    return followed(request, folder).deleted();
 }

@@ -27,6 +27,8 @@ struct HomeGround {
 
     // The files that a command line may write over, wherever they lie, as far as its words tell.
     static QStringList replaced(const PermissionRequest &request, const QString &folder);
+    // The files and folders that it deletes.
+    static QStringList deleted(const PermissionRequest &request, const QString &folder);
 
     // In bytes. What agents didn't make is kept before a command writes over it unasked; a larger file is asked about.
     static constexpr qint64 largestKept = 250'000'000;

@@ -5,6 +5,8 @@
 #include "Tools/Tools.h"
 #include "Tools/UserQuestion.h"
 
+#include <QDirIterator>
+
 using Kind = HookEvent::Kind;
 using Fields = QMap<QString, QString>;
 
@@ -28,12 +30,13 @@ private:
 
     End confined() const;
     End permitted();
-    End approved(const QStringList &rules, bool isCareful) const;
+    End approved(const QStringList &rules, bool isCareful);
     void keep(const ApprovalAnswer &answer, bool forSession) const;
     Verdict decide() const;
     HookCall hookCall() const { return {tool_.label(), request_, summary_}; }
     Hooks::Outcome fire(Kind kind, const Fields &more = {}) const;
     ToolOutput runCommand(const ToolContext &own) const;
+    QStringList deletedUnseen() const;
     CommandFiles commandFiles() const;
     void marks(const ToolOutput &output) const;
 
@@ -44,6 +47,7 @@ private:
     QString summary_;
     std::optional<Sandbox> sandbox_;
     QStringList free_;
+    std::optional<QDateTime> asked_;
 };
 
 ToolOutput Dispatch::run()
@@ -71,10 +75,38 @@ ToolOutput Dispatch::run()
     return output;
 }
 
+// The user's files that the line deletes though they haven't said yes to it: all where a rule lets it, else what was saved while the
+// question waited. As many as can be copied without being felt.
+QStringList Dispatch::deletedUnseen() const
+{
+    constexpr int mostLooked = 20'000, most = 2000;
+    qint64 room = HomeGround::largestKept;
+    int looked = 0;
+    QStringList files;
+    const auto look = [&](const QFileInfo &file) {
+        if (file.isSymLink() || !file.isFile() || file.size() > room || (asked_ && file.metadataChangeTime() < *asked_) ||
+            AgentWork::isSigned(file.filePath()))
+            return;
+        files.append(file.filePath());
+        room -= file.size();
+    };
+    for (const QString &path : HomeGround::deleted(*request_, context_.folder)) {
+        look(QFileInfo(path));
+        if (QFileInfo(path).isSymLink())
+            continue;
+        QDirIterator below(path, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
+        while (below.hasNext() && files.size() < most && ++looked < mostLooked) {
+            below.next();
+            look(below.fileInfo());
+        }
+    }
+    return files;
+}
+
 // What lies there is looked at now: much may have happened while the user thought about it.
 ToolOutput Dispatch::runCommand(const ToolContext &own) const
 {
-    QStringList replaced = sandbox_ ? sandbox_->replaced : HomeGround::replaced(*request_, context_.folder);
+    QStringList replaced = sandbox_ ? sandbox_->replaced : HomeGround::replaced(*request_, context_.folder) + deletedUnseen();
     replaced.removeIf([](const QString &path) { return AgentWork::isSigned(path); });
     if (context_.versions && !replaced.isEmpty())
         if (const QString trouble = troubleWith([&] { context_.versions->found(replaced); }); sandbox_ && !trouble.isEmpty())
@@ -168,7 +200,7 @@ Dispatch::End Dispatch::permitted()
     return {};
 }
 
-Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
+Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
 {
     const bool isFetch = request_->tool == "WebFetch";
     ApprovalRequest approval;
@@ -193,6 +225,7 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful) const
         .call = hookCall(),
         .isSettled = [this] { return std::holds_alternative<PermissionDecision::Allow>(decide().decision); },
         .keep = [&](const ApprovalAnswer &answer) { keep(answer, approval.forSession); }};
+    asked_ = QDateTime::currentDateTime().addMSecs(-20); // files are stamped by a coarser clock
     const ApprovalAnswer answer = question.ask(context_);
     if (!answer.isNo())
         return {};

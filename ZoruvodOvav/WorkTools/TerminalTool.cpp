@@ -28,8 +28,8 @@ const ToolDefinition &TerminalTool::definition() const
             " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
             "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
             "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
-            "output come back. Open things for the user with `xdg-open … >/dev/null 2>&1 &`: what the command waits for is closed "
-            "after 120 seconds. The user may need to approve it, and may say no.",
+            "output come back. Open things for the user with xdg-open: any other program that the command waits for is closed after "
+            "120 seconds. The user may need to approve it, and may say no.",
         .inputSchema = R"json({"type": "object", "properties": {
 "command": {"type": "string", "description": "The command to run, e.g. ls -la ~/Desktop"}
 }, "required": ["command"], "additionalProperties": false})json",
@@ -177,6 +177,20 @@ static QStringList placesOf(const QList<NamedFile> &files, const QString &folder
     return isFree ? places + QStringList{folder} : places;
 }
 
+// Before the line itself. A search path for "cd" would let "cd src" lead to another folder than the one that was judged. And without a
+// desktop's own way to open things, `xdg-open` runs until the user closes the window, who may write there for hours: so it is waited for
+// as long only as it may say that there is no such file, and stays open whatever becomes of the line.
+static const char preparation[] = R"(unset CDPATH; xdg-open() {
+local said first code=0
+said=$(mktemp) || return
+setsid xdg-open "$@" >"$said" 2>&1 &
+local opened=$!
+sleep 1 >/dev/null 2>&1 &
+wait -n -p first $opened $! || code=$?
+cat "$said"; rm "$said"
+[ "$first" != $opened ] || return $code
+}; )";
+
 ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
 {
     const QString line = commandOf(input);
@@ -185,9 +199,8 @@ ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) c
     mark(line, commands, files, *context.outsideContent);
     const QString origin = originIn(files);
     const QDateTime begun = QDateTime::currentDateTime().addMSecs(-20); // files are stamped by a coarser clock
-    // A search path for "cd" would let "cd src" lead to another folder than the one that was judged.
     const ShellResult result = context.sandbox ? Shell::runIn(*context.sandbox, line, context.folder, limit_, keptBytes)
-                                               : Shell::run("unset CDPATH; " + line, context.folder, limit_, keptBytes, carefulGit());
+                                               : Shell::run(preparation + line, context.folder, limit_, keptBytes, carefulGit());
     if (!origin.isEmpty())
         passOn(origin, placesOf(files, context.folder), begun);
     const QString code = result.exitCode ? QString::number(*result.exitCode) : "none (stopped by a signal)";
