@@ -42,7 +42,7 @@ struct LongChat {
     const QTemporaryDir folder;
     Workspace workspace;
     Team team;
-    ToolContext context;
+    CallerContext context;
     TeamChats::Kept kept;
 };
 

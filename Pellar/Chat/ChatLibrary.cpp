@@ -6,6 +6,7 @@
 #include "Providers/Providers.h"
 #include "Sessions/SavedSessions.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
+#include "Tools/ToolContext.h"
 
 static constexpr qsizetype pageSize = 40;
 

@@ -3,6 +3,8 @@
 #include "Providers/Cloud/CloudInference.h"
 #include "Sessions/Saved/SessionFile.h"
 
+#include <QDir>
+
 // What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one, under the name
 // that `unreadable` is given.
 static std::optional<SavedSession> savedIn(const SessionStore &store, QString &unreadable)

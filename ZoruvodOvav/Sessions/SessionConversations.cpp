@@ -5,6 +5,7 @@
 #include "Sessions/SavedSessions.h"
 #include "Sessions/Turns/HarnessWords.h"
 #include "Sessions/Turns/TurnAsGuest.h"
+#include "Tools/ToolContext.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
