@@ -9,8 +9,6 @@
 #include <libecal/libecal.h>
 
 // What a calendar's entries are written in: components, which have properties.
-namespace CalendarComponents {
-
 using Component = std::shared_ptr<ICalComponent>;
 using Property = std::shared_ptr<ICalProperty>;
 using Time = std::shared_ptr<ICalTime>;
@@ -21,6 +19,8 @@ struct Form {
     ICalTimezone *zone = nullptr;
 };
 
+namespace CalendarComponents {
+
 QList<Property> properties(ICalComponent *component, ICalPropertyKind kind);
 void removeAll(ICalComponent *component, std::initializer_list<ICalPropertyKind> kinds);
 QString parameter(const Property &property, ICalParameterKind kind);
@@ -29,6 +29,7 @@ QByteArray textOf(ICalComponent *component);
 
 // The user's own, which the program goes by too.
 ICalTimezone *ownZone();
+QDate dateOf(const ICalTime *time);
 QDateTime momentOf(const ICalTime *time, const Form &form);
 Time written(const QDateTime &moment, const Form &form);
 
@@ -39,27 +40,4 @@ void setTime(ICalComponent *component, ICalPropertyKind kind, const QDateTime &m
 void changeRules(ICalComponent *component, const std::function<void(QString &rule)> &change);
 void setText(ICalComponent *component, ICalPropertyKind kind, const std::optional<QString> &text);
 
-// The way from one start of what repeats to another, by the clock in the time zone in which each is written: its rules mean the days there,
-// wherever the user is.
-class Shift {
-public:
-    Shift(const QDateTime &from, const Form &was, const QDateTime &to, const Form &is);
-
-    // The same way on from another of its times.
-    QDateTime operator()(const QDateTime &time) const;
-
-    // It goes on repeating from its new start: on the days that go with it, and as often as before.
-    void moveRules(ICalComponent *component) const;
-
-    const Form was;
-    const Form is;
-    const QDate before;
-    const QDate after;
-
-private:
-    QString movedEnd(const QDate &day, const std::optional<QTime> &time, bool isUTC) const;
-
-    const qint64 seconds_;
-    const bool isStill_;
-};
 }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Connectors/Desktop/Calendars/OpenCalendar.h"
+#include "Connectors/Desktop/SourceRegistry.h"
+
+#include <QSet>
+#include <map>
+
+// Evolution Data Server, as one piece of work needs it.
+class CalendarService {
+public:
+    explicit CalendarService(std::stop_token stop) : work_(stop), registry_(SourceRegistry::opened(work_.now(), noCalendars)) { }
+
+    QList<CalendarList> lists(CalendarKind kind);
+    // Is opened with the first call, and stays so.
+    const OpenCalendar &calendar(const CalendarList &list);
+
+    // All that the user writes letters from, in small letters.
+    const QSet<QString> &ownAddresses();
+
+    void throwIfOver() const { work_.now().throwIfOver(); }
+    void finishSteps() { work_.finishSteps(); }
+
+private:
+    CalendarWork work_;
+    const std::shared_ptr<GDBusConnection> bus_ = sessionBus(work_.now());
+    const OwnContext context_;
+    const std::shared_ptr<ESourceRegistry> registry_;
+    std::map<QString, OpenCalendar> calendars_; // by the list's ID
+    std::optional<QSet<QString>> addresses_;
+};

@@ -1,0 +1,122 @@
+#include "Connectors/Desktop/Calendars/OpenCalendar.h"
+
+#include <QStorageInfo>
+
+using namespace CalendarComponents;
+
+static std::shared_ptr<ECalClient> connected(ESource *source, CalendarKind kind, const GLibWork &work)
+{
+    static constexpr ECalClientSourceType types[] = {
+        E_CAL_CLIENT_SOURCE_TYPE_EVENTS, E_CAL_CLIENT_SOURCE_TYPE_TASKS, E_CAL_CLIENT_SOURCE_TYPE_MEMOS};
+    const QString id = QString::fromUtf8(e_source_get_uid(source));
+    // With a number of seconds it would wait for as long, even for a calendar that lies here.
+    const auto client = held(E_CAL_CLIENT(unlessSilent(id, work, std::chrono::seconds(15), [&](auto *cancellable, auto **error) {
+        return e_cal_client_connect_sync(source, types[int(kind)], guint32(-1), cancellable, error);
+    })));
+    e_cal_client_set_default_timezone(client.get(), ownZone());
+    return client;
+}
+
+OpenCalendar::OpenCalendar(ESource *source, CalendarKind kind, const CalendarWork &work) :
+    work_(work), client_(connected(source, kind, work.now())), times_({e_cal_client_tzlookup_cb, client_.get()}, work)
+{
+}
+
+QString OpenCalendar::address() const
+{
+    char *known = nullptr;
+    e_client_get_backend_property_sync(
+        E_CLIENT(client_.get()), E_CAL_BACKEND_PROPERTY_CAL_EMAIL_ADDRESS, &known, work_.now().cancellable(), nullptr);
+    return taken(known);
+}
+
+QList<Component> OpenCalendar::found(const QString &query) const
+{
+    GSList *found = nullptr;
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_get_object_list_sync(client_.get(), query.toUtf8().constData(), &found, cancellable, error);
+    });
+    QList<Component> entries;
+    for (GSList *at = found; at; at = at->next)
+        entries.append(held(static_cast<ICalComponent *>(at->data)));
+    g_slist_free(found);
+    return entries;
+}
+
+Component OpenCalendar::entry(const QString &uid) const
+{
+    ICalComponent *entry = nullptr;
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_get_object_sync(client_.get(), uid.toUtf8().constData(), nullptr, &entry, cancellable, error);
+    });
+    return held(entry);
+}
+
+QList<Component> OpenCalendar::changedOnes(const QString &uid, const QDateTime &from) const
+{
+    GSList *found = nullptr;
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_get_objects_for_uid_sync(client_.get(), uid.toUtf8().constData(), &found, cancellable, error);
+    });
+    QList<Component> ones;
+    for (GSList *at = found; at; at = at->next) {
+        ICalComponent *one = e_cal_component_get_icalcomponent(static_cast<ECalComponent *>(at->data));
+        if (const auto when = times_.moment(one, I_CAL_RECURRENCEID_PROPERTY); when && *when >= from)
+            ones.append(held(i_cal_component_clone(one)));
+    }
+    g_slist_free_full(found, g_object_unref);
+    return ones;
+}
+
+QString OpenCalendar::create(const Component &entry) const
+{
+    char *uid = nullptr;
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_create_object_sync(client_.get(), entry.get(), E_CAL_OPERATION_FLAG_NONE, &uid, cancellable, error);
+    });
+    return taken(uid);
+}
+
+void OpenCalendar::modify(const Component &entry, ECalObjModType how) const
+{
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_modify_object_sync(client_.get(), entry.get(), how, E_CAL_OPERATION_FLAG_NONE, cancellable, error);
+    });
+}
+
+void OpenCalendar::erase(const QString &uid, const QString &occurrence, ECalObjModType how) const
+{
+    const QByteArray rid = occurrence.toUtf8();
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_client_remove_object_sync(client_.get(), uid.toUtf8().constData(), rid.isEmpty() ? nullptr : rid.constData(), how,
+            E_CAL_OPERATION_FLAG_NONE, cancellable, error);
+    });
+}
+
+void OpenCalendar::eraseInstance(const Component &instance) const
+{
+    erase(QString::fromUtf8(i_cal_component_get_uid(instance.get())), taken(e_cal_util_component_get_recurid_as_string(instance.get())),
+        E_CAL_OBJ_MOD_THIS);
+}
+
+void OpenCalendar::learn(ICalTimezone *zone) const
+{
+    work_.now()([&](auto *cancellable, auto **error) { return e_cal_client_add_timezone_sync(client_.get(), zone, cancellable, error); });
+}
+
+void OpenCalendar::tickOff(ICalComponent *task) const
+{
+    work_.now()([&](auto *cancellable, auto **error) {
+        return e_cal_util_mark_task_complete_sync(task, time_t(-1), client_.get(), cancellable, error);
+    });
+}
+
+// What lies on this computer is written a moment after the service has agreed, and a full disk isn't told to anybody.
+void OpenCalendar::needRoom() const
+{
+    static constexpr qint64 largeCalendar = 10'000'000;
+    const QByteArray account = e_source_get_parent(e_client_get_source(E_CLIENT(client_.get())));
+    const QStorageInfo disk(QString::fromUtf8(e_get_user_data_dir()));
+    if (account == "local-stub" && disk.isValid() && disk.bytesAvailable() < largeCalendar)
+        throw Failure("The disk is full, so the change wouldn't be kept. The user can make room on it.");
+}
