@@ -291,6 +291,12 @@ DTEND:20260529T100000Z
 RRULE:FREQ=MONTHLY;COUNT=3;BYDAY=-1FR
 END:VEVENT
 BEGIN:VEVENT
+UID:yoga
+DTSTART:20260203T100000Z
+DTEND:20260203T110000Z
+RRULE:FREQ=WEEKLY;COUNT=3
+END:VEVENT
+BEGIN:VEVENT
 UID:guest
 DTSTART:20260110T100000Z
 DTEND:20260110T110000Z
@@ -322,6 +328,9 @@ END:VCALENDAR
         EXPECT_EQ(times("2026-03-01", "2026-04-30"), "03-11T20:00 03-25T20:00");
         move("pay@2026-06-26T09:00:00Z", "2026-06-25T09:00");
         EXPECT_EQ(times("2026-05-01", "2026-09-30"), "05-29T09:00 06-25T09:00 07-30T09:00");
+        call("delete_event", {{"id", "system-calendar/yoga@2026-02-03T10:00:00Z"}});
+        move("yoga@2026-02-10T10:00:00Z", "2026-02-10T11:00");
+        EXPECT_EQ(times("2026-02-01", "2026-02-28"), "02-10T11:00 02-17T11:00"); // none comes for the deleted one
         EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-17T10:00:00Z"}, {"and_following", true}}).summary, "Deleted");
         EXPECT_EQ(times("2026-01-01", "2026-01-31"), "01-10T10:00");
         EXPECT_EQ(call("delete_event", {{"id", "system-calendar/guest@2026-01-10T10:00:00Z"}}).summary, "Deleted");

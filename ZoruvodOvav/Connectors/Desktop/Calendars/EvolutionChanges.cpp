@@ -113,7 +113,7 @@ QString EvolutionChanges::changeFollowing(
     const Recurrence recurrence(event.get(), times);
     const QList<Component> ones = from.changedOnes(uid, *entry.occurrence);
     const bool isWhole = recurrence.isFirst(*entry.occurrence);
-    const Component later = isWhole ? recurrence.instance(*entry.occurrence) : recurrence.rest(*entry.occurrence);
+    const Component later = recurrence.rest(*entry.occurrence);
     removeAll(later.get(), {I_CAL_RECURRENCEID_PROPERTY});
     const EntryWriter writer(from, to);
     writer.write(change, later.get());
