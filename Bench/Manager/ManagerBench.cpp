@@ -10,7 +10,7 @@
 static void turnToSpending(benchmark::State &state)
 {
     const QDateTime now = QDateTime::currentDateTimeUtc();
-    const ManagerRead read{.spending = Spending::of(SampleOffice::usage(state.range(0), now), now)};
+    const ManagerRead read{.spending = PeriodSpending::of(SampleOffice::usage(state.range(0), now), now)};
     for (auto _ : state)
         benchmark::DoNotOptimize(ManagerPages::spending(read, {}, {}, "period/all"));
 }
@@ -24,7 +24,7 @@ static void addUpSpending(benchmark::State &state)
     const QDateTime now = QDateTime::currentDateTimeUtc();
     const QList<UsageEntry> usage = SampleOffice::usage(100'000, now);
     for (auto _ : state)
-        benchmark::DoNotOptimize(Spending::of(usage, now));
+        benchmark::DoNotOptimize(PeriodSpending::of(usage, now));
 }
 BENCHMARK(addUpSpending)->Unit(benchmark::kMillisecond);
 

@@ -8,7 +8,7 @@
 ManagerRead ManagerRead::read(const QDateTime &now)
 {
     ManagerRead read{.chats = ActiveChats::gather(now, std::chrono::days(7)),
-        .spending = Spending::of(UsageRecord::current().entries(), now),
+        .spending = PeriodSpending::of(UsageRecord::current().entries(), now),
         .steps = Activity::ofWorkspace(Workspaces::current(), {}, mostSteps + 1)};
     for (const Project &project : Projects::discover().projects)
         if (!read.tasks.contains(project.handle))

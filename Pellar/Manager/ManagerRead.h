@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Manager/Pages/Spending.h"
+#include "Manager/Pages/PeriodSpending.h"
 #include "Providers/ToolStep.h"
 #include "Records/ProjectTask.h"
 #include "Shared/Chats/ActiveChats.h"
@@ -12,7 +12,7 @@ struct ManagerRead {
     QMap<QString, TaskList> tasks{}; // by the project's handle
     QList<ActiveChat> chats{}; // of the past week, the latest first
     QSet<QString> inTurn{}; // the IDs of those in which somebody works, also where no window shows it, as in a routine's run
-    Spending::ByPeriod spending{};
+    PeriodSpending::ByPeriod spending{};
     QList<ToolStep> steps{}; // the latest, the newest first; without the session when its chat is gone
     QDateTime stepBefore{}; // when the one before these was; invalid when there are no others
 

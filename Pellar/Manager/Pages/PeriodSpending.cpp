@@ -1,4 +1,4 @@
-#include "Manager/Pages/Spending.h"
+#include "Manager/Pages/PeriodSpending.h"
 
 #include "Providers/Prices.h"
 
@@ -55,7 +55,7 @@ private:
 };
 
 struct Sums {
-    Spending spending;
+    PeriodSpending spending;
     qint64 from; // in milliseconds
     QHash<QString, double> agents, projects;
     QHash<QDate, double> days;
@@ -71,7 +71,7 @@ QMap<Key, double> sorted(const QHash<Key, double> &sums)
 }
 }
 
-Spending::ByPeriod Spending::of(const QList<UsageEntry> &entries, const QDateTime &now)
+PeriodSpending::ByPeriod PeriodSpending::of(const QList<UsageEntry> &entries, const QDateTime &now)
 {
     std::vector<Sums> all;
     for (const ManagerPeriod period : allValues<ManagerPeriod>()) {
