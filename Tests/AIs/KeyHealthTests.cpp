@@ -2,6 +2,7 @@
 #include "FolderTest.h"
 #include "PlayedVendor.h"
 #include "Providers/Providers.h"
+#include "Wait.h"
 
 #include <QTest>
 #include <semaphore>
@@ -97,7 +98,7 @@ TEST_F(KeyHealthTest, ForgetsAKeyThatIsRemovedWhileItIsAsked)
     keys.remove("OpenAI", [&](const QString &) { isRemoved = true; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return isRemoved; }));
     mayAnswer.release();
-    QTest::qWait(100);
+    waitInVain();
     EXPECT_FALSE(health.isInTrouble("OpenAI"));
     EXPECT_EQ(vendor.asked(), 1);
 }
@@ -124,7 +125,7 @@ TEST_F(KeyHealthTest, ClearsNothingWhileTheKeysCantBeRead)
     VendorKeys unreadable(std::make_shared<FileKeys>(folder.filePath("keys")));
     KeyHealth later(unreadable, models, standIns);
     later.checkAll();
-    QTest::qWait(100);
+    waitInVain();
     EXPECT_TRUE(later.isInTrouble("OpenAI"));
     write("keys", "{}");
     later.checkAll();

@@ -4,6 +4,7 @@
 #include "AIs/Models/MyAIsParts.h"
 #include "PlayedVendor.h"
 #include "Providers/Local.h"
+#include "Wait.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -39,7 +40,7 @@ TEST_F(ModelShelfTest, ListsWhatAProviderOffers)
     EXPECT_EQ(loaded("Google").failure, "The Google key couldn't be read from where it's kept.");
     shelf.load("openai");
     shelf.forget("OpenAI");
-    QTest::qWait(50);
+    waitInVain();
     EXPECT_EQ(shelf.listing("openai"), std::nullopt);
 }
 

@@ -59,7 +59,7 @@ TEST_F(CloudAccountTest, LeadsANewcomerToTheHostedModels)
     const auto shows = [&](const QString &words) {
         const bool isThere = QTest::qWaitFor([&] { return !account->busy() && screen.named(words); });
         EXPECT_TRUE(isThere) << qPrintable(words + " isn't there. " + account->problem());
-        QTest::qWait(50); // the keyboard follows
+        settled([&] { return screen.window.activeFocusItem(); }); // the keyboard follows
         return isThere;
     };
     ASSERT_TRUE(shows("Continue"));
@@ -157,7 +157,7 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     begin();
     account->start();
     ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
-    QTest::qWait(1000);
+    cloud.pass(1s);
     account->inspect();
     ASSERT_TRUE(settles());
     EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
@@ -205,7 +205,7 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     for (int times = 0; times < 3 && account->studio()->pending(); ++times) {
         account->inspect();
         ASSERT_TRUE(settles());
-        QTest::qWait(10);
+        QTest::qWait(10); // what became of it is noted a moment later
     }
     EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
     EXPECT_TRUE(account->studio()->canGenerate());
@@ -233,8 +233,7 @@ TEST_F(CloudAccountTest, PaysForEachPictureOnceAndGetsItWhateverIsLostOnTheWay)
             ASSERT_TRUE(settles());
         }
         EXPECT_FALSE(account->studio()->image().isEmpty()) << order << ": " << qPrintable(account->studio()->error());
-        QTest::qWait(5);
-        EXPECT_FALSE(account->studio()->pending()) << order;
+        EXPECT_TRUE(eventually([&] { return !account->studio()->pending(); })) << order;
         EXPECT_EQ(cloud.book().size(), order + 1);
     }
 }
@@ -268,7 +267,7 @@ TEST_F(CloudAccountTest, LeavesTheNextSignInAloneWhenAnAgentEnds)
         } catch (const CloudFailure &) {
         }
     });
-    QTest::qWait(100);
+    waitInVain();
     EXPECT_EQ(account->page(), Page::Verify);
     EXPECT_EQ(account->problem(), "");
 }

@@ -1,4 +1,5 @@
 #include "Activity/RoutineDesk.h"
+#include "Hurry.h"
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
 #include "Platform/Files.h"
@@ -77,7 +78,7 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     const auto roster = std::make_shared<RoutineRoster>(workspace, host);
     const Routine routine = add(*roster, "run make all");
     roster->runNow(routine);
-    QTest::qWait(50);
+    waitInVain();
     EXPECT_TRUE(host.running("trial").isEmpty() && !host.isAtWork()); // nothing runs before the start
     start(host);
     roster->runNow(routine);
@@ -143,7 +144,8 @@ TEST_F(RoutineHostTest, ShowsOnItsRowWhatARunAsks)
     ASSERT_TRUE(isThere("Run it now"));
     screen.press("Run it now");
     ASSERT_TRUE(isThere("Terminal(make all)"));
-    QTest::qWait(500); // a press on a card that has only just come counts for nothing
+    hurry(false); // a press on a card that has only just come counts for nothing
+    ASSERT_TRUE(screen.stands("Allow"));
     screen.press("Allow");
     EXPECT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Done));
 }

@@ -30,8 +30,7 @@ TEST_F(ToolbarActivityTest, MakesARoutineFromAFormThatWasLeftMeanwhile)
     {
         Screen screen("Activity/ToolbarActivity", properties, {660, 800});
         screen.press("New Routine");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Name") != nullptr; }));
-        QTest::qWait(400); // until it stands in its place
+        ASSERT_TRUE(screen.stands("Name"));
         screen.press("Name");
         screen.type("Brief");
         screen.press("What to Do");

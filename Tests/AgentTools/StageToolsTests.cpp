@@ -3,6 +3,7 @@
 #include "Platform/Json.h"
 #include "Providers/Providers.h"
 #include "Tools/ToolTest.h"
+#include "Wait.h"
 
 #include <thread>
 
@@ -107,7 +108,7 @@ TEST_F(StageTools, LoseNothingThatWasChangedByHand)
     EXPECT_TRUE(callHere("finish_stage", {{"creation", "letter"}}).succeeded);
     const auto revise = [&] { return callHere("revise_creation", {{"creation", "letter"}, {"summary", "x"}}).text; };
     const qsizetype savePoints = Git::history(made, 99).size();
-    std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // files know the second in which they were written
+    waitForTheNextSecond();
     EXPECT_TRUE(revise().startsWith("Nothing in Letter has changed since its last saved point."));
     EXPECT_EQ(Git::history(made, 99).size(), savePoints); // the same words make the same files
 

@@ -240,7 +240,7 @@ TEST(ChatBox, KeepsWhatComesWithoutAPause)
     LargeForm box("");
     for (int word = 0; word < 10; ++word) {
         box.screen.type("x");
-        QTest::qWait(50);
+        QTest::qWait(50); // slower than one types, and without a pause
     }
     EXPECT_NE(box.draft.text(), "");
     emit box.draft.due();

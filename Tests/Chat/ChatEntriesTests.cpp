@@ -120,7 +120,7 @@ TEST(ChatEntries, GoesToAnyEntry)
             return first && std::abs(chat.list->mapFromItem(first, {0, 0}).y() - 54) <= 15;
         };
         EXPECT_TRUE(QTest::qWaitFor(comesToRest)) << entry;
-        QTest::qWait(500);
+        waitInVain(500);
         EXPECT_TRUE(comesToRest()) << entry; // and stays there
     }
 }
@@ -200,7 +200,7 @@ TEST(ChatEntries, RestWhileNothingChanges)
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
         return time.tv_sec * 1000 + time.tv_nsec / 1'000'000;
     };
-    QTest::qWait(300);
+    QTest::qWait(300); // it is laid out
     const qint64 before = spent();
     QTest::qWait(1000);
     EXPECT_LT(spent() - before, 100);

@@ -1,5 +1,6 @@
 #include "Chat/ChatWindows.h"
 #include "Chat/Chats.h"
+#include "Wait.h"
 
 #include <QQuickItem>
 
@@ -94,7 +95,7 @@ TEST_F(ChatWindowsTest, LetAnAgentFinishWhenItsWindowIsClosed)
     chat->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return lines(*chat).size() == 2; }));
     window->close();
-    QTest::qWait(50);
+    waitInVain();
     ASSERT_TRUE(chat && chat->isAtWork());
     EXPECT_TRUE(windows.comeForward(chat) && window->isVisible()); // by the list of active chats
     window->close();

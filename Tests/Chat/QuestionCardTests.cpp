@@ -47,7 +47,7 @@ TEST(QuestionCard, AllowsWhatTheUserKept)
     // The next question takes its place, with its own choices: all of them kept.
     hurry(true);
     card.screen.window.rootObject()->setProperty("pending", QVariant::fromValue(one));
-    QTest::qWait(50); // until its buttons have their places
+    ASSERT_TRUE(card.screen.stands("Allow"));
     card.screen.press("Allow");
     EXPECT_EQ(card.answers.size(), 1) << "the second press of a double click answered the next question";
     hurry(false);

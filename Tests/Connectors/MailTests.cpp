@@ -271,7 +271,7 @@ TEST(MailConnector, StopsWaitingForAServerThatHangs)
             std::stop_source stop;
             WorkContext::current().stop = stop.get_token();
             const std::jthread user([&] {
-                std::this_thread::sleep_for(std::chrono::seconds(1));
+                std::this_thread::sleep_for(std::chrono::seconds(1)); // by then it has sent its greeting, and waits for one
                 stop.request_stop();
             });
             const BootClock::time_point start = BootClock::now();

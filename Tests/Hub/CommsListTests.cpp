@@ -8,7 +8,7 @@ protected:
     void refresh()
     {
         const QDateTime before = list.now();
-        QTest::qWait(5);
+        QTest::qWait(5); // or it would be the same time
         list.refresh();
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.now() > before; }));
     }
@@ -25,7 +25,7 @@ TEST_F(CommsListTest, MarksAChatWithSomethingNewUntilItIsLookedAt)
     EXPECT_EQ(first().said, "");
     EXPECT_FALSE(first().isWaiting);
 
-    QTest::qWait(1100); // files know the time to the second
+    waitForTheNextSecond();
     awaited([&] { mainChat()->send({"Hello\nthere"}, ignore); });
     refresh();
     EXPECT_TRUE(first().said.size() > 10 && !first().said.startsWith("You: ")) << first().said.toStdString();

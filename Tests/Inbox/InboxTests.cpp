@@ -194,7 +194,7 @@ TEST_F(InboxTest, ForgetsWhatIsOlderThanAWeekAndLosesNothingThatItCannotRead)
     const Workspace deleted{.handle = "deleted", .folder = workspace.filePath("deleted")}; // while it had a question
     InboxArchive late(deleted);
     late.keep(card(0), "Yes");
-    QTest::qWait(200);
+    waitInVain();
     EXPECT_FALSE(QFileInfo::exists(deleted.folder));
 }
 
@@ -210,7 +210,7 @@ TEST_F(InboxTest, NeverTakesAPressForTheCardThatMovedUnderIt)
     hurry(true);
     first->answer(first->approvals()->pending()[0].id, {}); // in its chat
     ASSERT_TRUE(QTest::qWaitFor([&] { return cards() == 1; }));
-    QTest::qWait(50); // until the other card has moved up
+    ASSERT_TRUE(screen.stands("Allow")); // the other card has moved up
     screen.press("Allow");
     EXPECT_EQ(second->approvals()->pending().size(), 1);
     hurry(false);

@@ -162,7 +162,7 @@ TEST(Buttons, TakeNoClickThatWasMeantForAnother)
         for (int times = 0; times < 5; ++times)
             QTest::keyClick(&list.window, key);
         EXPECT_EQ(list.window.rootObject()->property("removed"), 1);
-        QTest::qWait(10);
+        QTest::qWait(10); // no finger is faster
         QTest::keyClick(&list.window, key);
         EXPECT_EQ(list.window.rootObject()->property("removed"), 2);
     }
@@ -207,7 +207,7 @@ TEST(Popups, GiveTheKeyboardBack)
         control->forceActiveFocus(Qt::TabFocusReason);
         QTest::keyClick(&screen.window, key);
         ASSERT_TRUE(QTest::qWaitFor([&] { return !control->hasActiveFocus(); })) << name;
-        QTest::qWait(300); // until it stands
+        settled([&] { return Screen::middle(screen.window.activeFocusItem()); });
         QTest::keyClick(&screen.window, Qt::Key_Escape);
         EXPECT_TRUE(QTest::qWaitFor([&] { return control->hasActiveFocus(); })) << name;
     }

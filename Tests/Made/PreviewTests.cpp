@@ -1,6 +1,5 @@
 #include "LocalServer.h"
 #include "Made/Previews/FilePicture.h"
-#include "Made/Previews/OfficePaper.h"
 #include "Made/Previews/PageShots.h"
 #include "Made/Previews/Preview.h"
 #include "Made/SampleMade.h"
@@ -85,8 +84,8 @@ TEST(FilePicture, OfAPageIsTakenAnewWhenSomethingBesideItChanges)
 
 TEST(FilePicture, OfADocumentFetchesNothingThatItNames)
 {
-    if (!OfficePaper::isPossible())
-        GTEST_SKIP() << "There is no office program.";
+    if (QStandardPaths::findExecutable("lowriter").isEmpty())
+        GTEST_SKIP() << "There is no office program that reads letters.";
     const LocalServer server([](const auto &, auto &client) { client.reply(200, "x"); });
     const QTemporaryDir folder;
     Files::write(folder.filePath("a letter.doc"), "<html><body>Hello<img src='" + server.origin().toUtf8() + "/secret'></body></html>");

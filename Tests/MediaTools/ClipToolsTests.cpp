@@ -7,6 +7,7 @@
 #include "Platform/Task.h"
 #include "Records/Spending.h"
 #include "Sessions/AllChats/Activity.h"
+#include "Wait.h"
 
 #include <QTest>
 
@@ -72,7 +73,7 @@ TEST_F(ClipTools, GiveAStoppedCallItsClipLater)
     vendors.secondsForAClip = 1;
     Task stopped([&] { return call("generate_video", clip); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return vendors.book().size() == 1; }));
-    std::this_thread::sleep_for(100ms);
+    ASSERT_TRUE(eventually([&] { return contents("workspace/clips.json").contains(vendors.book()[0].id.toUtf8()); }));
     stopped.cancel();
     EXPECT_TRUE(stopped.get().text.startsWith("Stopped. It was ordered already"));
     ASSERT_TRUE(QTest::qWaitFor([&] { return contents("workspace/clips.json").contains("\"saved\" : true"); }));

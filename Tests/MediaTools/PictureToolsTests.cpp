@@ -62,7 +62,7 @@ TEST_F(PictureTools, AreNotOrderedAfterStop)
     ASSERT_TRUE(QTest::qWaitFor([&] { return isPausing.load(); }));
     stopped.cancel();
     EXPECT_EQ(stopped.get().text, "Stopped");
-    std::this_thread::sleep_for(std::chrono::milliseconds(1500)); // it would have been sent again after a second
+    waitInVain(1500); // it would have been sent again after a second
     EXPECT_TRUE(vendors.book().isEmpty());
 }
 

@@ -42,7 +42,7 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Make Lead"); }));
     screen->press("Make Lead");
     ASSERT_TRUE(QTest::qWaitFor([&] { return projects->project("site")->lead == "bob"; }));
-    QTest::qWait(100);
+    waitInVain();
     EXPECT_TRUE(screen->named(refusal));
     EXPECT_EQ(screen->named("Bob's part on the project")->property("text"), "draws");
 
@@ -50,10 +50,10 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
     screen->type("writes\n all"); // on, while it is being saved
     ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "writes"; }));
     EXPECT_EQ(screen->named("Ada's part on the project")->property("text"), "writes all");
-    QTest::qWait(50);
+    ASSERT_TRUE(screen->stands("Take Ada off Site"));
     screen->press("Take Ada off Site");
     ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "nobody"; }));
-    QTest::qWait(200);
+    waitInVain();
     EXPECT_FALSE(screen->named("@ada isn't a member of Site.")); // nothing was saved for her
 
     screen->press("Cleo's part on the project");

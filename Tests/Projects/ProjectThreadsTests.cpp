@@ -83,18 +83,20 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     Conversation *thread = threads.tabs()->shown();
     thread->send("slow");
     ASSERT_TRUE(QTest::qWaitFor([&] { return thread->live() && thread->live()->isRunning(); }));
+    std::atomic<bool> isAsked = false;
     Task asked([&] { // in a chat that no window shows
-        return turnAsGuest(own, [] {
+        return turnAsGuest(own, [&] {
+            isAsked = true;
             sleepFor(std::chrono::hours(1));
             return TurnResult();
         });
     });
-    QTest::qWait(50);
+    ASSERT_TRUE(eventually([&] { return isAsked.load(); }));
     const Asked removal([&](Outcome *outcome) { projects->remove(*projects->project("site"), outcome); });
     EXPECT_EQ(removal.trouble, "");
     EXPECT_EQ(failure([&] { asked.get(); }), "@own was removed while it worked on this.");
     EXPECT_EQ(threads.chosen(), "");
-    QTest::qWait(300);
+    waitInVain();
     EXPECT_FALSE(QDir(project.ownFolder()).exists());
     EXPECT_FALSE(QDir(workspace.filePath("agents/own")).exists());
     EXPECT_TRUE(saved().isEmpty());

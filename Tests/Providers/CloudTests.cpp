@@ -12,6 +12,7 @@
 #include "Providers/Local.h"
 #include "Records/Agent.h"
 #include "Records/Keys.h"
+#include "Wait.h"
 
 #include <QImage>
 #include <QPainter>
@@ -309,9 +310,8 @@ TEST(CloudGenerations, AreFoundAgainAfterAStop)
     const CloudInput picture{.service = CloudService::ImageGeneration, .prompt = "A fox"};
     const QUuid id = QUuid::createUuid();
     Task<CloudOutcome> task([&] { return start(picture, id); });
-    while (cloud.book().isEmpty())
-        std::this_thread::yield();
-    std::this_thread::sleep_for(100ms);
+    ASSERT_TRUE(eventually([&] { return cloud.book().size() == 1; }));
+    std::this_thread::sleep_for(100ms); // it has heard so, and waits for the picture
     const auto stopped = std::chrono::steady_clock::now();
     task.cancel();
     EXPECT_EQ(task.get(), (CloudOutcome{CloudOutcome::Pending{id}}));
@@ -343,9 +343,7 @@ TEST(CloudGenerations, TakeAShortDocumentAndRemoveItAgain)
     EXPECT_EQ(send({.prompt = "Sum it up", .document = QByteArray(4097, 'a')}), Reason::UsageUnavailable);
     EXPECT_EQ(send({.prompt = "Sum it up", .document = QByteArray("\xff")}), Reason::Rejected);
     const auto removed = [&] { return std::ranges::count(cloud.requests(), QString("DELETE"), &LocalServer::Request::method); };
-    for (int wait = 0; wait < 1000 && removed() == 0; ++wait)
-        std::this_thread::sleep_for(10ms);
-    EXPECT_EQ(removed(), 1);
+    EXPECT_TRUE(eventually([&] { return removed() == 1; }));
     EXPECT_TRUE(cloud.book().isEmpty());
 }
 

@@ -1,5 +1,5 @@
+#include "Desktop.h"
 #include "Failing.h"
-#include "Keyring.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Providers/Local.h"
@@ -11,36 +11,34 @@
 
 TEST(Keys, AreKeptInTheKeyringWhereOtherProgramsFindThem)
 {
-    static bool hasRun = false;
-    if (std::exchange(hasRun, true))
-        GTEST_SKIP() << "a process speaks with one session bus only";
-    const Keyring keyring;
-    KeychainKeys keys("test.providers");
-    EXPECT_EQ(keys.names(), QStringList());
-    keys.set("secret", "Anthropic");
-    keys.set("ключ", "OpenAI");
-    EXPECT_EQ(keys.key("ANTHROPIC"), "secret");
-    EXPECT_EQ(keys.names(), (QStringList{"anthropic", "openai"}));
-    EXPECT_EQ(Keyring::lookUp("test.providers", "all-keys"), R"({"anthropic":"secret","openai":"ключ"})");
+    withDesktop([] {
+        KeychainKeys keys("test.providers");
+        EXPECT_EQ(keys.names(), QStringList());
+        keys.set("secret", "Anthropic");
+        keys.set("ключ", "OpenAI");
+        EXPECT_EQ(keys.key("ANTHROPIC"), "secret");
+        EXPECT_EQ(keys.names(), (QStringList{"anthropic", "openai"}));
+        EXPECT_EQ(Keyring::lookUp("test.providers", "all-keys"), R"({"anthropic":"secret","openai":"ключ"})");
 
-    Keyring::store("test.older", "Google", "old");
-    Keyring::store("test.older", "openai", "older");
-    EXPECT_EQ(KeychainKeys("test.older").key("google"), "old");
-    EXPECT_EQ(Keyring::lookUp("test.older", "all-keys"), R"({"google":"old","openai":"older"})");
-    EXPECT_EQ(Keyring::lookUp("test.older", "Google"), "");
+        Keyring::store("test.older", "Google", "old");
+        Keyring::store("test.older", "openai", "older");
+        EXPECT_EQ(KeychainKeys("test.older").key("google"), "old");
+        EXPECT_EQ(Keyring::lookUp("test.older", "all-keys"), R"({"google":"old","openai":"older"})");
+        EXPECT_EQ(Keyring::lookUp("test.older", "Google"), "");
 
-    Keyring::store("test.odd", "all-keys", R"({"google":"old","openai":["new"]})");
-    EXPECT_EQ(failure([&] { KeychainKeys("test.odd").set("new", "google"); }),
-        "The keyring didn't give the keys: what it holds isn't a list of keys.");
-    EXPECT_EQ(Keyring::lookUp("test.odd", "all-keys"), R"({"google":"old","openai":["new"]})");
+        Keyring::store("test.odd", "all-keys", R"({"google":"old","openai":["new"]})");
+        EXPECT_EQ(failure([&] { KeychainKeys("test.odd").set("new", "google"); }),
+            "The keyring didn't give the keys: what it holds isn't a list of keys.");
+        EXPECT_EQ(Keyring::lookUp("test.odd", "all-keys"), R"({"google":"old","openai":["new"]})");
 
-    // Locked, with nobody there to open it: that isn't the same as having no keys.
-    Keyring::lock();
-    EXPECT_EQ(failure([&] { keys.set("new", "google"); }), "The keyring didn't give the keys: it's locked. Unlock it, and try again.");
-    EXPECT_EQ(failure([] { KeychainKeys("test.new").set("new", "google"); }),
-        "The keyring didn't take the keys: it's locked. Unlock it, and try again.");
-    EXPECT_EQ(keys.key("openai"), "ключ");
-    EXPECT_EQ(failure([] { KeychainKeys("test.providers-2").names(); }), "");
+        // Locked, with nobody there to open it: that isn't the same as having no keys.
+        Keyring::lock();
+        EXPECT_EQ(failure([&] { keys.set("new", "google"); }), "The keyring didn't give the keys: it's locked. Unlock it, and try again.");
+        EXPECT_EQ(failure([] { KeychainKeys("test.new").set("new", "google"); }),
+            "The keyring didn't take the keys: it's locked. Unlock it, and try again.");
+        EXPECT_EQ(keys.key("openai"), "ключ");
+        EXPECT_EQ(failure([] { KeychainKeys("test.providers-2").names(); }), "");
+    });
 }
 
 TEST(Keys, CantBeReadWithoutAKeyring)

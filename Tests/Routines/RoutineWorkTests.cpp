@@ -181,8 +181,7 @@ TEST_F(RoutineWorkTest, LeavesNoTraceWhenItsWorkspaceOrAgentGoes)
     for (const QString &folder : {place.folder, place.folder + "/agents/ada"}) {
         Task run([work = work("A slow report")] { return work.run(); });
         const QDir chats(place.folder + "/sessions");
-        for (int looks = 0; looks < 1000 && chats.entryList({"*.turn"}).isEmpty(); ++looks) // the journal of its turn
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        EXPECT_TRUE(eventually([&] { return !chats.entryList({"*.turn"}).isEmpty(); })); // the journal of its turn
         RunningWork::end(folder);
         EXPECT_FALSE(run.get());
         EXPECT_EQ(within([] { return SessionStore().list().size(); }), 0);

@@ -369,7 +369,7 @@ TEST_F(TeamChatTest, IsWatched)
     Task turn([&] { send(*other, "Wait"); });
     begun.get_future().wait();
     live->send({"Me too"});
-    QTest::qWait(50);
+    QTest::qWait(50); // it stands in line
     live->stop();
     ASSERT_TRUE(rests());
     EXPECT_EQ(live->unsent(), "Me too");

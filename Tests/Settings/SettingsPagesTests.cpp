@@ -52,10 +52,16 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     Screen screen("Settings/ToolbarSettings", page("Permissions", shop), {660, 1000});
     ASSERT_TRUE(comes(screen, "No rules of your own. Type one to add it."));
     screen.press("No rules of your own. Type one to add it.");
+    const auto lists = [&](int rules) {
+        return eventually([&] {
+            const int shown = (screen.named("Terminal(make)") != nullptr) + (screen.named("Terminal(ls)") != nullptr);
+            return shown == rules && PermissionSettings::of(shop).allow.size() == rules;
+        });
+    };
     for (const int rules : {1, 2}) {
         screen.type(rules == 1 ? "Terminal(make)\n" : "Terminal(ls)\n");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return PermissionSettings::of(shop).allow.size() == rules; }));
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen.window.activeFocusItem()->property("text") == ""; }));
+        ASSERT_TRUE(lists(rules));
     }
     const auto has = [&](const char *property, const QString &words) {
         return QTest::qWaitFor(
@@ -65,8 +71,7 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     for (const int left : {1, 0}) {
         ASSERT_TRUE(has("help", "Remove this rule"));
         QTest::keyClick(&screen.window, Qt::Key_Return);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return PermissionSettings::of(shop).allow.size() == left; }));
-        QTest::qWait(100); // until the list shows it
+        ASSERT_TRUE(lists(left));
     }
     EXPECT_TRUE(has("placeholderText", "No rules of your own. Type one to add it."));
 }

@@ -57,7 +57,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
         EXPECT_FALSE(personnel->chosen());
         EXPECT_EQ(personnel->tabs(), nullptr);
     }
-    QTest::qWait(300);
+    waitInVain();
     EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
     EXPECT_TRUE(QFileInfo::exists(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/ada/AGENT.md"));
     EXPECT_EQ(first->freeHandle("Ada", "agent"), "ada");
@@ -104,7 +104,7 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
     read();
     ASSERT_TRUE(
         QTest::qWaitFor([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
-    QTest::qWait(500); // the old turn has ended
+    waitInVain(500); // the old turn ends, and leaves nothing here
     EXPECT_TRUE(personnel->tabs()->mainChat()->transcript().entries().isEmpty());
     EXPECT_EQ(personnel->tabs()->mainChat()->draft()->text(), "");
     EXPECT_FALSE(within([&] { return MainChats::info(ada); }));
@@ -118,8 +118,8 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
     EXPECT_EQ(personnel->tabs()->mainChat()->partner(), "Kitchen");
     ASSERT_TRUE(QDir(workspace.filePath("teams/menu")).removeRecursively());
     read();
-    QTest::qWait(300);
-    EXPECT_TRUE(OpenChats::shared().in(place.handle).size() == 1);
+    EXPECT_TRUE(eventually([&] { return OpenChats::shared().in(place.handle).size() == 1; }));
+    waitInVain();
     EXPECT_FALSE(QFileInfo::exists(workspace.filePath("teams/menu")));
 }
 

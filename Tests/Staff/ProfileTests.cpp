@@ -40,7 +40,7 @@ TEST_F(ProfileTest, NeverShowsAnAgentsNotesUnderAnothersName)
     EXPECT_TRUE(side.memory().isEmpty());
     side.setWhose(QVariant::fromValue(ada)); // both are being read now
     read(side, QVariant::fromValue(bob));
-    QTest::qWait(100);
+    waitInVain();
     EXPECT_TRUE(side.memory().isEmpty());
 }
 

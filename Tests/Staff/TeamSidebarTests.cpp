@@ -24,8 +24,7 @@ TEST_F(TeamSidebarTest, ChoosesTheLeadAndTakesMembersOffByKeyboard)
         screen.window.requestActivate();
         screen.named("Bob, @bob")->forceActiveFocus();
         QTest::keyClick(&screen.window, Qt::Key_Menu);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(entry) != nullptr; }));
-        QTest::qWait(300); // until it stands
+        ASSERT_TRUE(screen.stands(entry));
         screen.press(entry);
     };
     choose("Make Lead");

@@ -76,9 +76,9 @@ TEST_F(ToolbarTest, HandsTheKeyboardToTheChatThatIsAskedFor)
         QTest::keyClick(&screen.window, Qt::Key_Return);
         EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Reply") && screen.named("Reply")->hasActiveFocus(); }));
     }
+    const QPointer<QQuickItem> box = screen.named("Reply");
     state->workspaces()->makeCurrent(first);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Reply"); }));
-    QTest::qWait(100); // its page goes before the application does
+    EXPECT_TRUE(eventually([&] { return !box; }));
 }
 
 TEST_F(ToolbarTest, LetsNothingLightUpBelowAnOpenPanel)

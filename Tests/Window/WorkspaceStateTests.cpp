@@ -161,7 +161,7 @@ TEST_F(MainWindow, MakesRoomForWhatAnotherWindowAsksFor)
     // Chats that are gone lead nowhere.
     Summons::shared().ask(Summons::session("gone"));
     navigation.answerSummons();
-    QTest::qWait(50);
+    waitInVain();
     EXPECT_EQ(state.area(), SidebarArea::Home);
 }
 
@@ -240,11 +240,14 @@ TEST_F(MainWindow, OutlivesTheHubOfAWorkspaceThatIsDeletedInTheMiddleOfATurn)
     hub->toggle("ada");
     ASSERT_TRUE(QTest::qWaitFor([&] { return hub->personnel()->tabs() && !hub->personnel()->tabs()->mainChat()->isBusy(); }));
     hub->personnel()->tabs()->mainChat()->send("slow");
-    QTest::qWait(700); // until the note of its work is in view
+    ASSERT_TRUE(eventually([&] {
+        const QQuickItem *note = Screen::find(window->contentItem(), "Working");
+        return note && note->childItems().first()->opacity() == 1;
+    }));
 
     state.workspaces()->remove(busy);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }, 20000));
-    QTest::qWait(700); // what moved in it has come to rest
+    waitInVain(700); // nothing that moved in it moves on
     EXPECT_TRUE(state.workspaces()->current().isDefault());
     EXPECT_FALSE(QDir(busy.folder).exists());
 }

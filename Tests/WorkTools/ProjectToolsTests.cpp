@@ -220,7 +220,7 @@ TEST_F(ProjectTools, GivePartsTheirPlacesWithoutWaitingForThemselves)
     for (int first : {10, 14, 18})
         calls.emplace_back([this, first] { return call("assign_tasks", ids({first, first + 1, first + 2, first + 3})); });
     ASSERT_TRUE(QTest::qWaitFor([&] { return inner == 8; }));
-    QTest::qWait(50);
+    waitInVain();
     EXPECT_EQ(inner, 8);
 
     // Stop ends what waits for a place too.
