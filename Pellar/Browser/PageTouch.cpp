@@ -2,19 +2,6 @@
 
 #include <QInputMethodQueryEvent>
 #include <QMouseEvent>
-#include <QQuickWindow>
-
-void PageTouch::itemChange(ItemChange change, const ItemChangeData &data)
-{
-    if (change == ItemSceneChange) {
-        if (window_)
-            window_->removeEventFilter(this);
-        window_ = data.window;
-        if (window_)
-            window_->installEventFilter(this);
-    }
-    QQuickItem::itemChange(change, data);
-}
 
 bool PageTouch::eventFilter(QObject *, QEvent *event)
 {

@@ -1,25 +1,17 @@
 #pragma once
 
-#include <QPointer>
-#include <QQuickItem>
+#include "Kit/Surfaces/WindowWatcher.h"
 
 // Lies over a page and lets everything through to it. It tells what the page can't be asked while it is busy: that a person is at work
 // there.
-class PageTouch : public QQuickItem {
+class PageTouch : public WindowWatcher {
     Q_OBJECT
     QML_ELEMENT
 
 public:
-    using QQuickItem::QQuickItem;
-
     Q_SIGNAL void touched(); // a key or a mouse button was pressed in the page
     Q_INVOKABLE bool isWriting() const; // the keyboard is in one of its fields
 
-protected:
-    void itemChange(ItemChange change, const ItemChangeData &data) override;
-
 private:
     bool eventFilter(QObject *window, QEvent *event) override;
-
-    QPointer<QQuickWindow> window_;
 };

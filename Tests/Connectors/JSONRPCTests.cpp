@@ -5,6 +5,7 @@
 #include "LocalServer.h"
 #include "Platform/Json.h"
 #include "Platform/Task.h"
+#include "Wait.h"
 #include "Web/HTTP.h"
 
 #include <QDir>
@@ -193,8 +194,7 @@ TEST_F(JSONRPCProcessTest, EndsAProgramThatDoesntWantTo)
     server.stop(); // it never ran
     server.start("trap '' TERM; sleep 300 & echo $! > " + place + "/left; while true; do sleep 0.1; done", {}, place);
     const QString left = place + "/left";
-    while (!Files::read(left).value_or("").endsWith('\n'))
-        sleepFor(10ms);
+    ASSERT_TRUE(eventually([&] { return Files::read(left).value_or("").endsWith('\n'); }));
     server.stop();
     EXPECT_TRUE(server.hasEnded());
     QFile child("/proc/" + QString::fromUtf8(Files::read(left)->trimmed()) + "/cmdline");

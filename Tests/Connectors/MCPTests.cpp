@@ -10,6 +10,7 @@
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Tools/ToolTest.h"
+#include "Wait.h"
 
 #include <sys/stat.h>
 
@@ -337,10 +338,7 @@ TEST_F(MCPToolsTest, EndAServerWithItsEntryOrItsWorkspace)
         agent.use();
         const MCP::Server third = MCP::server("tracker");
         list(Json::object());
-        const auto until = BootClock::now() + 10s;
-        while (third->isRunning() && BootClock::now() < until) // nobody asks for it
-            sleepFor(50ms);
-        EXPECT_FALSE(third->isRunning());
+        EXPECT_TRUE(eventually([&] { return !third->isRunning(); })); // nobody asks for it
 
         list({{"tracker", {{"command", "no-such-program"}}}});
         EXPECT_TRUE(agent.use().text.contains("no-such-program: command not found"));

@@ -6,6 +6,7 @@
 #include "Platform/Programs/Program.h"
 #include "Platform/Task.h"
 #include "SourcePath.h"
+#include "Wait.h"
 
 #include <QCoreApplication>
 
@@ -45,8 +46,7 @@ protected:
         MCPServerSettings reached(const QStringList &words, const QString &folder)
         {
             program.start(words.join(' '), {{"PORT", QString::number(port)}}, folder);
-            while (Program::isFree(port))
-                sleepFor(50ms);
+            EXPECT_TRUE(eventually([&] { return !Program::isFree(port); }));
             return {.name = "far", .url = QUrl("http://127.0.0.1:" + QString::number(port) + "/mcp")};
         }
     };
@@ -78,7 +78,7 @@ TEST_F(OthersServers, SpeakTheNewestProtocol)
         EXPECT_EQ(server->status(), (MCPServerStatus{MCPServerStatus::Connected{"2026-07-28"}}));
         EXPECT_EQ(server->call("wait", R"({"seconds": 0.1})").text, "Waited for 0.1 s.");
         Task waiting([&] { return failure([&] { server->call("wait", R"({"seconds": 100})"); }); });
-        sleepFor(300ms);
+        sleepFor(300ms); // it has been asked
         waiting.cancel();
         EXPECT_THROW(waiting.get(), Cancelled);
         EXPECT_EQ(server->call("wait", R"({"seconds": 0})").text, "Waited for 0 s.");

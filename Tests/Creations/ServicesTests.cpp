@@ -3,6 +3,7 @@
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -94,13 +95,11 @@ TEST(Services, KeepTheirAddresses)
     EXPECT_NE(lake, shop);
     Services::stopAll();
 
-    const auto run = [&](const QString &name) {
-        return Services::local(Services::program(server, folder.filePath(name), name, name, 20s));
-    };
+    const QString usual = QString(server).replace("Listen", "ReuseAddr => 1, Listen"); // or the port is closed for a minute
+    const auto run = [&](const QString &name) { return Services::local(Services::program(usual, folder.filePath(name), name, name, 20s)); };
     const QUrl diary = run("shop");
     Services::stopAll();
-    while (!Program::isFree(diary.port()))
-        sleepFor(50ms);
+    ASSERT_TRUE(eventually([&] { return Program::isFree(diary.port()); }));
     EXPECT_NE(run("garden"), diary);
     EXPECT_EQ(run("shop"), diary);
     Services::stopAll();

@@ -108,7 +108,7 @@ TEST_F(Dispatcher, AsksOnceWhenTheFirstAnswerSettlesTheRest)
     std::vector<Task<QString>> calls;
     for (int number = 0; number < 5; ++number)
         calls.emplace_back([this, number] { return call("read", "/elsewhere/" + QString::number(number)); });
-    sleepFor(std::chrono::milliseconds(50));
+    sleepFor(std::chrono::milliseconds(50)); // all have come to the question
     allWait.set_value();
     for (Task<QString> &each : calls)
         EXPECT_EQ(each.get(), "done");

@@ -77,7 +77,7 @@ TEST_F(PageRendererTest, EndsWhenTheTimeIsUpOrTheWorkIsStopped)
     bool isCancelled = false;
     awaited([&] {
         Task reading([] { PageRenderer("example.test").load(QUrl("http://example.test/stalls"), 60s, 0s); });
-        sleepFor(300ms);
+        sleepFor(300ms); // it waits for the page
         reading.cancel();
         try {
             reading.get();

@@ -4,6 +4,7 @@
 #include "Providers/Local.h"
 #include "Sessions/SessionConversations.h"
 #include "Tools/ToolTest.h"
+#include "Wait.h"
 #include "WorkTools/RoutineTool.h"
 
 // Agents of a workspace of their own, who manage its routines.
@@ -111,8 +112,7 @@ TEST_F(RoutineTools, EndTheRunOfWhatTheyPauseOrDelete)
             sleepFor(std::chrono::minutes(1));
         };
         Task run([&, folder = routine("tidy")->folder] { RunningWork::run(folder, work); });
-        while (!hasBegun)
-            sleepFor(std::chrono::milliseconds(1));
+        ASSERT_TRUE(eventually([&] { return hasBegun.load(); }));
         EXPECT_TRUE(manage({{"action", action}, {"handle", "tidy"}}).succeeded);
         EXPECT_THROW(run.get(), Cancelled);
     }

@@ -1,20 +1,5 @@
 #include "Kit/Surfaces/FingerDrag.h"
 
-#include <QQuickWindow>
-
-void FingerDrag::itemChange(ItemChange change, const ItemChangeData &data)
-{
-    if (change == ItemSceneChange) {
-        if (window_)
-            window_->removeEventFilter(this);
-        window_ = data.window;
-        if (window_)
-            window_->installEventFilter(this);
-    }
-    QQuickItem::itemChange(change, data);
-}
-
-// Sees each press before anything in the window does.
 bool FingerDrag::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::TouchBegin)

@@ -1,21 +1,12 @@
 #pragma once
 
-#include <QPointer>
-#include <QQuickItem>
+#include "Kit/Surfaces/WindowWatcher.h"
 
 // Leaves the dragging of a Flickable to fingers. With a mouse it scrolls by its wheel and its bar, and what lies on it gets the press:
 //   ListView { FingerDrag { } }
-class FingerDrag : public QQuickItem {
+class FingerDrag : public WindowWatcher {
     Q_OBJECT
     QML_ELEMENT
 
-public:
-    using QQuickItem::QQuickItem;
-
-protected:
-    void itemChange(ItemChange change, const ItemChangeData &data) override;
     bool eventFilter(QObject *window, QEvent *event) override;
-
-private:
-    QPointer<QObject> window_;
 };
