@@ -191,11 +191,18 @@ QList<KeptVersion> FileVersions::passed(const QStringList &targets)
     return versions;
 }
 
+static constexpr auto hash = QCryptographicHash::Sha256;
+
+static QByteArray shortDigest(const QByteArray &digest)
+{
+    return digest.left(8).toHex();
+}
+
 // Reads a file to its end, in pieces.
 static std::optional<QByteArray> digestOf(const QString &path, QIODevice *copy = nullptr)
 {
     QFile file(path);
-    QCryptographicHash digest(QCryptographicHash::Sha256);
+    QCryptographicHash digest(hash);
     if (!file.open(QIODevice::ReadOnly))
         return {};
     while (!file.atEnd()) {
@@ -204,7 +211,7 @@ static std::optional<QByteArray> digestOf(const QString &path, QIODevice *copy =
             return {};
         digest.addData(piece);
     }
-    return digest.result().left(8).toHex();
+    return shortDigest(digest.result());
 }
 
 // A copy is named by its content.
@@ -222,8 +229,13 @@ bool hasKeptCopy(const QString &path, const FileVersions &versions)
 
 std::optional<QString> FileVersions::copied(const QString &path) const
 {
-    const std::optional<QByteArray> digest = digestOf(path);
-    if (!digest || !troubleWith([&] { Files::makeFolder(folder_); }).isEmpty())
+    // A small file is read once, a large one isn't held in memory.
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const std::optional<QByteArray> contents = file.size() < (1 << 20) ? std::optional(file.readAll()) : std::nullopt;
+    const std::optional<QByteArray> digest = contents ? shortDigest(QCryptographicHash::hash(*contents, hash)) : digestOf(path);
+    if (!digest || file.error() != QFile::NoError || !troubleWith([&] { Files::makeFolder(folder_); }).isEmpty())
         return {};
     const QString name = copyOf(path, *digest);
     QFile copy(folder_ + '/' + name);
@@ -231,8 +243,9 @@ std::optional<QString> FileVersions::copied(const QString &path) const
     const bool isNew = copy.open(QIODevice::WriteOnly | QIODevice::NewOnly);
     if (!isNew && copy.exists() && copy.size() == QFileInfo(path).size()) // else it was cut short
         return name;
-    // The file may have been written to in between.
-    if ((isNew || copy.open(QIODevice::WriteOnly)) && digestOf(path, &copy) == digest && copy.flush())
+    // A large file may have been written to in between.
+    const auto write = [&] { return contents ? copy.write(*contents) == contents->size() : digestOf(path, &copy) == digest; };
+    if ((isNew || copy.open(QIODevice::WriteOnly)) && write() && copy.flush())
         return name;
     copy.remove();
     return {};
