@@ -1,8 +1,8 @@
 #include "Platform/Json.h"
 #include "Tools/ToolTest.h"
+#include "Wait.h"
 #include "WorkTools/TerminalTool.h"
 
-#include <QTest>
 #include <QTimeZone>
 
 class WorkTools : public ToolTest { };
@@ -66,7 +66,7 @@ TEST_F(WorkTools, LeaveWhatTheyOpenedToTheUser)
     EXPECT_EQ(run("xdg-open leter.odt"), "Exit code: 2\nOutput:\nno leter.odt\n");
     EXPECT_EQ(run("xdg-open letter.odt && echo open; sleep 60"),
         "Exit code: none (stopped by a signal)\nThe command was stopped after 3 seconds.\nOutput:\nopen\n");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Files::existing(folder + "/letter.odt") == "saved\n"; }));
+    EXPECT_TRUE(eventually([&] { return Files::existing(folder + "/letter.odt") == "saved\n"; }));
 }
 
 TEST_F(WorkTools, TellTheTimeWhereTheUserIs)
