@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Json.h"
+#include "Platform/Trouble.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -70,6 +71,12 @@ TEST(Files, KeepsTheOldFileWhenThereIsNoRoomForTheNewOne)
         const FullDisk disk;
         EXPECT_THROW(Files::write(path, "new"), Failure);
     }
+    QString trouble;
+    {
+        const FullDisk disk(20'000);
+        trouble = troubleWith([&] { Files::write(path, QByteArray(50'000, 'x')); });
+    }
+    EXPECT_EQ(trouble, "“chat.json” couldn't be written: No space left on device.");
     EXPECT_EQ(Files::read(path), QByteArray("old"));
 }
 

@@ -127,6 +127,8 @@ void Files::write(const QString &path, const QByteArray &contents, std::optional
     }
     // Committing doesn't notice when what it still has to write finds no room: an empty file would take the old one's place.
     isGood = isGood && (!mode || file.setPermissions(*mode)) && file.write(contents) == contents.size() && file.flush() && file.commit();
+    if (!isGood && file.error() == QFileDevice::NoError) // which Qt calls it when only a part found room
+        failFor(path, "written", ENOSPC);
     if (!isGood)
         throw Failure(QString("“%1” couldn't be written: %2.").arg(QFileInfo(path).fileName(), file.errorString()));
 }
