@@ -1,7 +1,10 @@
+#include "FullDisk.h"
 #include "Sessions.h"
 #include "Sessions/AllChats/CutOffTurns.h"
+#include "Sessions/Saved/TurnJournal.h"
 
 #include <QDir>
+#include <QTest>
 
 class TurnJournalTest : public Sessions {
 protected:
@@ -70,6 +73,34 @@ TEST_F(TurnJournalTest, LeavesATurnAloneThatWasSaved)
     endIn(*session, false);
     EXPECT_EQ(keep(), 0);
     EXPECT_EQ(shown(*reopen(session->id)), shown(*session));
+}
+
+TEST_F(TurnJournalTest, KeepsWhatAFullDiskDidNotTakeWhenTheProgramEnds)
+{
+    const std::shared_ptr<Session> session = begin(), main = mainChat();
+    const auto say = [&](const QString &prompt) {
+        for (const std::shared_ptr<Session> &chat : {session, main})
+            chat->send({prompt}, ignore);
+    };
+    const auto waiting = [&] {
+        return TurnJournals::in(workspace.filePath("sessions")).size() + TurnJournals::in(MainChats::folder(ada)).size();
+    };
+    say("One");
+    {
+        const FullDisk disk(2000); // a few words still find room
+        say("Please run make all");
+        say("Three");
+    }
+    EXPECT_EQ(waiting(), 4);
+    rememberDisk();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return waiting() == 0; }, 20000)); // there is room again
+    putDiskBack();
+    EXPECT_EQ(keep(), 4);
+    EXPECT_EQ(prompts(*reopen(session->id)), prompts(*session));
+    EXPECT_EQ(shown(*mainChat()).last(), shown(*main).last());
+    main->send({"Four"}, ignore);
+    EXPECT_EQ(prompts(*main), (QStringList{"user: One", "user: Please run make all", "user: Three", "user: Four"}));
+    EXPECT_EQ(MainChats::record(ada).exchanges().size(), 4);
 }
 
 TEST_F(TurnJournalTest, ShowsThatAChatIsInUseBeforeItsFirstAnswer)

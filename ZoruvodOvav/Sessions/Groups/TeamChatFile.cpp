@@ -123,6 +123,8 @@ void TeamChatFile::addAnswer(const QList<Line> &lines, const std::shared_ptr<Tur
         QList<Line> marked = lines;
         marked.last().readOutsideContent = kept().readOutsideContent;
         marked.last().readPrivateContent = kept().readPrivateContent;
+        if (journal)
+            journal->conclude(lines.last().text);
         const auto write = [place = place] {
             return troubleWith([&] { addLate([&] { return Unwritten::shared().lines(place); }, place); }).isEmpty();
         };

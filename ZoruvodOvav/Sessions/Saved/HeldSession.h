@@ -5,6 +5,8 @@
 #include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
 
+class TurnJournal;
+
 // A session's conversation with its model, and all that is saved of the session.
 class HeldSession {
 public:
@@ -76,6 +78,7 @@ public:
 
     SavedSession saved() const; // as the file would have it now
     bool save(const OnEvent &onEvent); // whether the file holds the chat now
+    void endWhenSaved(const std::shared_ptr<TurnJournal> &journal) const; // of a turn: at once, or when the disk has room for the chat
     void rename(const QString &name); // also in the middle of a turn
     // The transcript has grown from that entry on: the first of them was said then, the others now.
     void noteTimes(qsizetype from, const QDateTime &first);

@@ -27,14 +27,18 @@ public:
 
     void add(const AgentEvent &event);
     void end(); // in order: nothing is left of it
+    // The turn has ended with this answer, which the chat can't keep yet. `isRecorded`: a main chat's record has it. Nothing is added any
+    // more, and it ends when the chat is written.
+    void conclude(const QString &reply, bool isRecorded = false);
 
 private:
     void write(Json line);
 
-    const QString path_;
     const std::shared_ptr<const OutsideContent> read_;
-    std::mutex mutex_; // guards the file
+    std::mutex mutex_; // guards what follows
+    QString path_;
     Descriptor file_;
+    bool isConcluded_ = false;
 };
 
 namespace TurnJournals {
@@ -42,7 +46,7 @@ namespace TurnJournals {
 // The chats of a store in which something is being said, as lists will show them: a new one has no file before its first turn has ended.
 QList<SessionInfo> chatsInTurn(const SessionStore &store);
 
-// The journals that lie in a chat's folder: of turns that run, and of those in the middle of which the program ended.
+// The journals that lie in a chat's folder, the oldest first: of turns that run, and of those that the program ended before.
 QList<Files::InFolder> in(const QString &folder);
 
 }

@@ -105,9 +105,9 @@ std::shared_ptr<SessionTurn::Trail> SessionTurn::begunTrail() const
         .session = chat_.id, .log = store ? std::optional(store->log()) : std::nullopt, .journal = journal, .steps = ChatSteps(said_)});
 }
 
-void SessionTurn::endJournal() const
+SessionTurn::~SessionTurn()
 {
-    if (trail_->journal)
+    if (trail_->journal && !isKept_)
         trail_->journal->end();
 }
 
@@ -278,9 +278,20 @@ void SessionTurn::keep(const QString &reply, qint64 contextTokens)
     if (chat_.isMainChat())
         recordInMainChat(reply);
     const bool isSaved = chat_.save(onEvent_);
-    endJournal();
+    endJournal(reply, isSaved);
     if (chat_.isMainChat())
         clearInbox(isSaved);
+}
+
+// What the disk couldn't take stays in the journal, should the program end before there is room.
+void SessionTurn::endJournal(const QString &reply, bool isSaved)
+{
+    isKept_ = true;
+    if (!trail_->journal)
+        return;
+    if (!isSaved)
+        trail_->journal->conclude(reply, chat_.state().saved.unrecorded.isEmpty());
+    chat_.endWhenSaved(trail_->journal);
 }
 
 void SessionTurn::record(const AgentLoop::Outcome &outcome)
