@@ -97,10 +97,14 @@ TEST(Services, KeepTheirAddresses)
 
     const QString usual = QString(server).replace("Listen", "ReuseAddr => 1, Listen"); // or the port is closed for a minute
     const auto run = [&](const QString &name) { return Services::local(Services::program(usual, folder.filePath(name), name, name, 20s)); };
-    const QUrl diary = run("shop");
-    Services::stopAll();
-    ASSERT_TRUE(eventually([&] { return Program::isFree(diary.port()); }));
-    EXPECT_NE(run("garden"), diary);
-    EXPECT_EQ(run("shop"), diary);
-    Services::stopAll();
+    const auto keeps = [&] {
+        const QUrl diary = run("shop");
+        Services::stopAll();
+        EXPECT_TRUE(eventually([&] { return Program::isFree(diary.port()); }));
+        EXPECT_NE(run("garden"), diary);
+        const bool isSame = run("shop") == diary;
+        Services::stopAll();
+        return isSame;
+    };
+    EXPECT_TRUE(keeps() || keeps() || keeps()); // another program may take the port meanwhile
 }
