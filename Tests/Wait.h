@@ -4,6 +4,7 @@
 
 #include <QEventLoop>
 #include <QTest>
+#include <gtest/gtest.h>
 
 // Does work that waits as the application does it: in an errand, while the main thread's events go on. Gives what the work
 // returns, or throws what it throws.
