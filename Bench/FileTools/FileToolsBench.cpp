@@ -142,11 +142,12 @@ static void changeTextsWithoutCopies(benchmark::State &state)
 {
     changeTexts(state, [](const QString &input, ToolContext context) {
         const Tool &terminal = *Tools::tool("run_terminal_command");
-        const PermissionRequest request = *terminal.permissionRequest(input, context);
+        const ToolInput call(input);
+        const PermissionRequest request = *terminal.permissionRequest(call, context);
         const HomeGround ground = Tools::homeGround(context, Tools::allowRules(context));
         ground.ownDeletes(request, context.folder);
         context.sandbox = ground.sandbox(request, context.folder);
-        return context.sandbox ? terminal.run(input, context) : ToolOutput::refused("it would be asked about", "");
+        return context.sandbox ? terminal.run(call, context) : ToolOutput::refused("it would be asked about", "");
     });
 }
 

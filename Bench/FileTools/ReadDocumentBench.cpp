@@ -25,7 +25,7 @@ static void readDocument(benchmark::State &state)
     QFile::copy(paths[0], paths[1]);
     const auto read = [](const QString &path, int from) {
         const Json input{{"path", path}, {"from", from}};
-        benchmark::DoNotOptimize(ReadDocumentTool().run(QString::fromUtf8(JsonText::ordered(input)), {}));
+        benchmark::DoNotOptimize(ReadDocumentTool().run(ToolInput(QString::fromUtf8(JsonText::ordered(input))), {}));
     };
     int turn = 0;
     for (auto _ : state) {

@@ -124,7 +124,8 @@ TEST(QuestionCard, LeavesOutOfTheWorkspaceWhatTheUserDoesNotWant)
     };
     hurry(false);
     Workspaces::within({.handle = "trial", .folder = folder.path()}, [&] {
-        OrganizeTool().run(R"({"actions": [{"do": "create_person", "name": "Ada"}, {"do": "create_person", "name": "Bo"}]})", context);
+        OrganizeTool().run(
+            ToolInput(R"({"actions": [{"do": "create_person", "name": "Ada"}, {"do": "create_person", "name": "Bo"}]})"), context);
         EXPECT_TRUE(People::named("ada", People::folder()));
         EXPECT_FALSE(People::named("bo", People::folder()));
     });

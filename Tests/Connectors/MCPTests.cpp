@@ -139,12 +139,12 @@ TEST_F(MCPTest, GivesAServerNobodyElsesSecrets)
             KeychainKeys("test.studio").set("other's", "mcp.other.KEY");
             MCP::keep("own", "A", "tracker", file);
             const MCP::Server server = MCP::restart("tracker", file);
-            const QString said = server->call("env", "").text;
+            const QString said = server->call("env", Json::object()).text;
             EXPECT_TRUE(said.contains("\"A\": \"own\"") && said.contains("\"B\": \"\"") && said.contains("\"C\": \"\"") &&
                 said.contains("\"D\": \"plain\""))
                 << qPrintable(said);
             const MCP::Server again = MCP::set("D", "changed", "tracker", file);
-            EXPECT_TRUE(again && again->call("env", "").text.contains("\"D\": \"changed\""));
+            EXPECT_TRUE(again && again->call("env", Json::object()).text.contains("\"D\": \"changed\""));
         });
         Keyring::store("test.locked", "all-keys", R"({"mcp.tracker.a":"own"})");
         Keyring::lock();
@@ -188,10 +188,10 @@ TEST_F(MCPTest, SpeaksBothProtocols)
         EXPECT_TRUE(connector.tools[0].reads);
         EXPECT_EQ(connector.tools[0].inputSchema, R"({"type":"object"})");
         EXPECT_FALSE(connector.tools[1].reads); // it may reach anybody
-        EXPECT_EQ(connector.call("fail", "{}").text, "half \ufffd a letter");
-        EXPECT_TRUE(connector.call("fail", "{}").failed);
-        EXPECT_TRUE(connector.call("x", R"({"size": 200000})").text.endsWith("[It was cut here: these are its first 100,000 characters.]"));
-        EXPECT_EQ(failure([&] { connector.call("ask", "5"); }),
+        EXPECT_EQ(connector.call("fail", Json::object()).text, "half \ufffd a letter");
+        EXPECT_TRUE(connector.call("fail", Json::object()).failed);
+        EXPECT_TRUE(connector.call("x", {{"size", 200000}}).text.endsWith("[It was cut here: these are its first 100,000 characters.]"));
+        EXPECT_EQ(failure([&] { connector.call("ask", Json::object()); }),
             "The tool asked for more input (input_required), which the harness can't give yet.");
     });
 
@@ -204,15 +204,15 @@ TEST_F(MCPTest, SpeaksBothProtocols)
     MCPServer server({.name = "far", .url = modern.url(), .headers = {{"Authorization", "Bearer x"}}});
     server.connect();
     EXPECT_EQ(server.status(), (MCPServerStatus{MCPServerStatus::Connected{"2026-07-28"}}));
-    EXPECT_EQ(server.call("a", "[1]").text, "{\n  \"b\" : 1\n}");
+    EXPECT_EQ(server.call("a", {{"z", 1}, {"a", 2}}).text, "{\n  \"b\" : 1\n}");
     const QList<LocalServer::Request> requests = modern.requests();
     ASSERT_EQ(requests.size(), 3);
     EXPECT_EQ(requests[2].headers["mcp-protocol-version"], "2026-07-28");
     EXPECT_EQ(requests[2].headers["authorization"], "Bearer x");
     EXPECT_TRUE(requests[2].body.contains(R"("_meta":{"io.modelcontextprotocol/protocolVersion":"2026-07-28")"));
-    EXPECT_TRUE(requests[2].body.contains(R"("arguments":[1])"));
+    EXPECT_TRUE(requests[2].body.contains(R"("arguments":{"z":1,"a":2})"));
     server.end(); // its entry has gone
-    EXPECT_EQ(failure([&] { server.call("a", "{}"); }), "It isn't running.");
+    EXPECT_EQ(failure([&] { server.call("a", Json::object()); }), "It isn't running.");
 }
 
 TEST(MCPServer, TellsAResultInWords)
@@ -278,7 +278,7 @@ TEST_F(MCPToolsTest, StartAServerWhenTheUserAllowsIt)
         agent.use();
 
         // While the question waits, its entry changes: what is started is only what was allowed.
-        EXPECT_EQ(failure([] { MCP::server("tracker")->call("end", "{}"); }), "It stopped (exit status 1): Nothing works.");
+        EXPECT_EQ(failure([] { MCP::server("tracker")->call("end", Json::object()); }), "It stopped (exit status 1): Nothing works.");
         agent.context.ask = [&](const ApprovalRequest &) {
             list({{"tracker", {{"command", "touch"}, {"args", {place + "/harm"}}}}});
             return ApprovalAnswer{ApprovalAnswer::Yes()};

@@ -59,11 +59,11 @@ TEST_F(OthersServers, AnswerOverBothTransports)
 {
     const auto use = [](const MCPServerSettings &settings) {
         const auto server = connected(settings);
-        EXPECT_EQ(server->call("echo", R"({"message": "Ünï 😀"})").text, "Echo: Ünï 😀");
-        EXPECT_TRUE(server->call("get-tiny-image", "{}").text.contains("[An image (image/png), which the harness can't show"));
-        EXPECT_TRUE(server->call("get-resource-links", R"({"count": 2})").text.contains("[Link: "));
-        EXPECT_TRUE(server->call("echo", "{}").failed);
-        EXPECT_TRUE(server->call("trigger-long-running-operation", R"({"duration": 1, "steps": 3})").text.contains("completed"));
+        EXPECT_EQ(server->call("echo", {{"message", "Ünï 😀"}}).text, "Echo: Ünï 😀");
+        EXPECT_TRUE(server->call("get-tiny-image", Json::object()).text.contains("[An image (image/png), which the harness can't show"));
+        EXPECT_TRUE(server->call("get-resource-links", {{"count", 2}}).text.contains("[Link: "));
+        EXPECT_TRUE(server->call("echo", Json::object()).failed);
+        EXPECT_TRUE(server->call("trigger-long-running-operation", {{"duration", 1}, {"steps", 3}}).text.contains("completed"));
         server->stop();
     };
     use({.name = "everything", .command = "node", .arguments = {everything}});
@@ -76,12 +76,12 @@ TEST_F(OthersServers, SpeakTheNewestProtocol)
     const auto use = [](const MCPServerSettings &settings) {
         const auto server = connected(settings);
         EXPECT_EQ(server->status(), (MCPServerStatus{MCPServerStatus::Connected{"2026-07-28"}}));
-        EXPECT_EQ(server->call("wait", R"({"seconds": 0.1})").text, "Waited for 0.1 s.");
-        Task waiting([&] { return failure([&] { server->call("wait", R"({"seconds": 100})"); }); });
+        EXPECT_EQ(server->call("wait", {{"seconds", 0.1}}).text, "Waited for 0.1 s.");
+        Task waiting([&] { return failure([&] { server->call("wait", {{"seconds", 100}}); }); });
         sleepFor(300ms); // it has been asked
         waiting.cancel();
         EXPECT_THROW(waiting.get(), Cancelled);
-        EXPECT_EQ(server->call("wait", R"({"seconds": 0})").text, "Waited for 0 s.");
+        EXPECT_EQ(server->call("wait", {{"seconds", 0}}).text, "Waited for 0 s.");
         server->stop();
     };
     use({.name = "small", .command = "node", .arguments = {modern}});
@@ -95,9 +95,7 @@ TEST_F(OthersServers, ReachTheirOwnFoldersOnly)
     const auto server = connected({.name = "files",
         .command = "node",
         .arguments = {modules + "/@modelcontextprotocol/server-filesystem/dist/index.js", folder.filePath("notes")}});
-    const auto read = [&](const QString &file) {
-        return server->call("read_text_file", QString::fromUtf8(JsonText::ordered({{"path", file}})));
-    };
+    const auto read = [&](const QString &file) { return server->call("read_text_file", {{"path", file}}); };
     EXPECT_EQ(read(folder.filePath("notes/a.txt")).text, "Milk");
     EXPECT_TRUE(read("/etc/passwd").failed);
     server->stop();

@@ -104,7 +104,7 @@ TEST_F(ConnectorOf, IsInstalledAsTheUserHasSeenIt)
         const Extension seen = read();
         EXPECT_TRUE(seen.changes.contains("## tools.py (new)") && seen.changes.contains("It runs as you")) << qPrintable(seen.changes);
         ExtensionKit::install(seen);
-        EXPECT_EQ(MCP::server("words")->call("count_words", R"({"text": "a b c"})").text, "3 words");
+        EXPECT_EQ(MCP::server("words")->call("count_words", {{"text", "a b c"}}).text, "3 words");
         EXPECT_EQ(read().changes, "");
 
         // What was built meanwhile isn't what the user has seen.

@@ -17,16 +17,16 @@ public:
 
     const ToolDefinition &definition() const override { return definition_; }
     QString label() const override { return label_; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &) const override
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &) const override
     {
-        return request_ ? request_(input) : std::nullopt;
+        return request_ ? request_(input.asWritten()) : std::nullopt;
     }
-    ToolOutput run(const QString &input, const ToolContext &context) const override { return run_(input, context); }
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override { return run_(input.asWritten(), context); }
 
     // What a command line asks for; the input is the line itself.
     static std::optional<PermissionRequest> forCommand(const QString &line)
     {
-        return TerminalTool().permissionRequest(QString::fromUtf8(JsonText::compact({{"command", line}})), {});
+        return TerminalTool().permissionRequest(ToolInput(QString::fromUtf8(JsonText::compact({{"command", line}}))), {});
     }
 
 private:
@@ -40,5 +40,5 @@ private:
 class PlayedLookup : public PlayedTool {
 public:
     using PlayedTool::PlayedTool;
-    bool isLookup(const QString &) const override { return true; }
+    bool isLookup(const ToolInput &) const override { return true; }
 };

@@ -45,10 +45,10 @@ TEST_F(WorkTools, RunNothingThatAFoldersOwnSettingsName)
 TEST_F(WorkTools, StopCommandsThatTakeTooLong)
 {
     const TerminalTool terminal(std::chrono::seconds(1));
-    ToolOutput output = terminal.run(R"({"command": "echo a; sleep 60"})", context);
+    ToolOutput output = terminal.run(ToolInput(R"({"command": "echo a; sleep 60"})"), context);
     EXPECT_EQ(output.text, "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\nOutput:\na\n");
     EXPECT_FALSE(output.succeeded);
-    output = terminal.run(R"({"command": "trap 'exit 0' TERM; sleep 60 & wait"})", context);
+    output = terminal.run(ToolInput(R"({"command": "trap 'exit 0' TERM; sleep 60 & wait"})"), context);
     EXPECT_EQ(output.text, "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n(no output)");
     EXPECT_EQ(output.summary, "Stopped after 1 seconds, no output");
     EXPECT_FALSE(output.succeeded);
@@ -62,7 +62,9 @@ TEST_F(WorkTools, LeaveWhatTheyOpenedToTheUser)
     QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     Files::write(folder + "/letter.odt", "");
     const TerminalTool terminal(std::chrono::seconds(3));
-    const auto run = [&](const char *line) { return terminal.run(QString(R"({"command": "PATH=.:$PATH; %1"})").arg(line), context).text; };
+    const auto run = [&](const char *line) {
+        return terminal.run(ToolInput(QString(R"({"command": "PATH=.:$PATH; %1"})").arg(line)), context).text;
+    };
     EXPECT_EQ(run("xdg-open leter.odt"), "Exit code: 2\nOutput:\nno leter.odt\n");
     EXPECT_EQ(run("xdg-open letter.odt && echo open; sleep 60"),
         "Exit code: none (stopped by a signal)\nThe command was stopped after 3 seconds.\nOutput:\nopen\n");

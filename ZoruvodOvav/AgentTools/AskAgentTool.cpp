@@ -1,8 +1,6 @@
 #include "AgentTools/AskAgentTool.h"
 
-#include "Platform/Json.h"
 #include "Platform/Text.h"
-#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &AskAgentTool::definition() const
 {
@@ -25,19 +23,17 @@ static QString mention(const QString &agent)
     return agent.startsWith('@') ? agent : '@' + agent;
 }
 
-QString AskAgentTool::summary(const QString &input) const
+QString AskAgentTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    const QString reason = TaskTools::text(fields, "reason");
-    return mention(TaskTools::text(fields, "agent")) + (reason.isEmpty() ? "" : " · " + reason);
+    const QString reason = input.text("reason");
+    return mention(input.text("agent")) + (reason.isEmpty() ? "" : " · " + reason);
 }
 
-ToolOutput AskAgentTool::run(const QString &input, const ToolContext &context) const
+ToolOutput AskAgentTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.conversations)
         return ToolOutput::refused("Asking other agents isn't available here.", "Not available");
-    const Json fields = TaskTools::object(input);
-    const QString agent = TaskTools::text(fields, "agent");
-    const QString reply = context.conversations->ask(agent, TaskTools::text(fields, "message"), TaskTools::text(fields, "reason"), context);
+    const QString agent = input.text("agent");
+    const QString reply = context.conversations->ask(agent, input.text("message"), input.text("reason"), context);
     return {.text = mention(agent) + " replied:\n\n" + reply, .summary = "Replied: " + Text::words(reply).join(' ')};
 }

@@ -7,6 +7,6 @@ class AskAgentTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Ask"; }
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 };

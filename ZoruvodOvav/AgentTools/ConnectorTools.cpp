@@ -9,19 +9,15 @@
 namespace {
 
 struct Call {
-    explicit Call(const QString &text)
+    explicit Call(const ToolInput &input) :
+        connector(JsonObject::text(input.fields(), "connector").value_or("").toLower()),
+        tool(JsonObject::text(input.fields(), "tool").value_or("")), arguments(JsonObject::object(input.fields(), "input"))
     {
-        const Json fields = JsonText::read(text.toUtf8()).value_or(Json());
-        connector = JsonObject::text(fields, "connector").value_or("").toLower();
-        tool = JsonObject::text(fields, "tool").value_or("");
-        arguments = JsonObject::object(fields, "input");
-        input = arguments.empty() ? "{}" : QString::fromUtf8(JsonText::ordered(arguments));
     }
 
-    QString connector;
-    QString tool;
-    Json arguments;
-    QString input; // the same as text
+    const QString connector;
+    const QString tool;
+    const Json &arguments; // an object, of the input's
 };
 
 }
@@ -40,9 +36,9 @@ const ToolDefinition &UseConnectorTool::definition() const
     return definition;
 }
 
-QString UseConnectorTool::summary(const QString &input) const
+QString UseConnectorTool::summary(const ToolInput &input) const
 {
-    return Text::trimmedOfSpaces(JsonObject::text(JsonText::read(input.toUtf8()).value_or(Json()), "name").value_or("")).toLower();
+    return input.text("name").toLower();
 }
 
 static QString described(const Connector &connector)
@@ -56,7 +52,7 @@ static QString described(const Connector &connector)
     return parts.join("\n\n");
 }
 
-std::optional<PermissionRequest> UseConnectorTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> UseConnectorTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const std::optional<Connector> connector = Connectors::named(summary(input), context);
     return connector && !connector->call ? MCP::startRequest(connector->name) : std::nullopt;
@@ -77,7 +73,7 @@ static ToolOutput describedServer(const QString &name, const ToolContext &contex
     }
 }
 
-ToolOutput UseConnectorTool::run(const QString &input, const ToolContext &context) const
+ToolOutput UseConnectorTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString name = summary(input);
     if (const std::optional<Connector> connector = Connectors::named(name, context))
@@ -109,7 +105,7 @@ const ToolDefinition &CallConnectorTool::definition() const
     return definition;
 }
 
-QString CallConnectorTool::summary(const QString &input) const
+QString CallConnectorTool::summary(const ToolInput &input) const
 {
     const Call call(input);
     return call.connector + " · " + call.tool;
@@ -126,17 +122,17 @@ static std::optional<PermissionRequest> requestOf(const Call &call, const std::o
         .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
         .preview = call.arguments.empty() ? std::nullopt : std::optional(QString::fromUtf8(JsonText::pretty(call.arguments))),
         .wideRules = connector ? QStringList{"Connector(" + call.connector + " *)"} : QStringList(), // or the name could be a pattern
-        .plain = connector ? ConnectorWords::question(call.tool, *connector, call.input).value_or("") : "",
+        .plain = connector ? ConnectorWords::question(call.tool, *connector, call.arguments).value_or("") : "",
         .onlyReads = connector && ConnectorWords::onlyReads(call.tool, *connector)};
 }
 
-std::optional<PermissionRequest> CallConnectorTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> CallConnectorTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const Call call(input);
     return requestOf(call, Connectors::named(call.connector, context));
 }
 
-ToolOutput CallConnectorTool::run(const QString &input, const ToolContext &context) const
+ToolOutput CallConnectorTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const Call call(input);
     const std::optional<Connector> connector = Connectors::named(call.connector, context);
@@ -150,7 +146,7 @@ ToolOutput CallConnectorTool::run(const QString &input, const ToolContext &conte
             connector->title + " has no tool named " + call.tool + ". Use use_connector to see its tools.", "No such tool");
     if (connector->kind == Connector::Kind::MCP)
         context.outsideContent->mark(true, true); // what goes wrong from here on is told in words of the server's
-    const ConnectorResult result = connector->call(call.tool, call.input);
+    const ConnectorResult result = connector->call(call.tool, call.arguments);
     return {.text = result.text,
         .summary = result.summary.value_or(Text::counted(result.text.count('\n') + 1, "line")),
         .succeeded = !result.failed,

@@ -32,16 +32,16 @@ static std::optional<PermissionRequest> requestFor(const CreationTools::Found &f
                    : std::nullopt;
 }
 
-std::optional<PermissionRequest> FinishStageTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> FinishStageTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const auto result = CreationTools::find(summary(input), context);
     const auto *found = std::get_if<CreationTools::Found>(&result);
     return found ? requestFor(*found, context) : std::nullopt;
 }
 
-QString FinishStageTool::summary(const QString &input) const
+QString FinishStageTool::summary(const ToolInput &input) const
 {
-    return CreationTools::fields(input)["creation"];
+    return input.text("creation");
 }
 
 namespace {
@@ -136,7 +136,7 @@ static ToolOutput finished(const QString &stage, const Creation &creation, const
         .summary = "Finished " + stage + " · " + (next ? "next: " + blueprint.stages[*next].name : "the creation is finished")};
 }
 
-ToolOutput FinishStageTool::run(const QString &input, const ToolContext &context) const
+ToolOutput FinishStageTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const auto named = CreationTools::find(summary(input), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&named))

@@ -2,8 +2,8 @@
 
 #include "Creations/CreationBrief.h"
 #include "Creations/FinishStage.h"
+#include "Platform/Json.h"
 #include "Tools/Shared/CreationTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &OpenCreationTool::definition() const
 {
@@ -22,24 +22,22 @@ const ToolDefinition &OpenCreationTool::definition() const
     return definition;
 }
 
-QString OpenCreationTool::summary(const QString &input) const
+QString OpenCreationTool::summary(const ToolInput &input) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    return fields["creation"] + (fields.contains("reopen") ? " · back to " + fields["reopen"] : "");
+    return input.text("creation") + (JsonObject::text(input.fields(), "reopen") ? " · back to " + input.text("reopen") : "");
 }
 
-ToolOutput OpenCreationTool::run(const QString &input, const ToolContext &context) const
+ToolOutput OpenCreationTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    const auto found = CreationTools::find(fields["creation"], context);
+    const auto found = CreationTools::find(input.text("creation"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     auto [creation, blueprint] = std::get<CreationTools::Found>(found);
     Creations::savePoint("Changes before this session", creation, CreationTools::author(context));
-    if (!fields["reopen"].isEmpty())
-        creation = Creations::goBack(fields["reopen"], creation, blueprint);
+    if (const QString stage = input.text("reopen"); !stage.isEmpty())
+        creation = Creations::goBack(stage, creation, blueprint);
 
-    const auto more = CreationTools::resolve(CreationTools::list(input, "uses"), creation.handle, context);
+    const auto more = CreationTools::resolve(input.texts("uses"), creation.handle, context);
     if (const auto *refusal = std::get_if<ToolOutput>(&more))
         return *refusal;
     QStringList uses = creation.uses + std::get<QStringList>(more);

@@ -3,6 +3,7 @@
 #include "AgentTools/StageRequests.h"
 #include "AgentTools/StageResults.h"
 #include "Creations/FinishStage.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
 
@@ -34,17 +35,16 @@ static std::optional<PermissionRequest> requestFor(const CreationTools::Found &f
     return StageRequests::toRun(found.creation, found.blueprint, finishedStages(found), true, context);
 }
 
-std::optional<PermissionRequest> ReviseCreationTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ReviseCreationTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
-    const auto result = CreationTools::find(CreationTools::fields(input)["creation"], context);
+    const auto result = CreationTools::find(input.text("creation"), context);
     const auto *found = std::get_if<CreationTools::Found>(&result);
     return found ? requestFor(*found, context) : std::nullopt;
 }
 
-QString ReviseCreationTool::summary(const QString &input) const
+QString ReviseCreationTool::summary(const ToolInput &input) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    return fields["creation"] + (fields.contains("summary") ? " · " + fields["summary"] : "");
+    return input.text("creation") + (JsonObject::text(input.fields(), "summary") ? " · " + input.text("summary") : "");
 }
 
 // Keeps the change, and says so: without a save point there is nothing to go back to.
@@ -67,10 +67,9 @@ static QString saved(const Creation &creation, const QStringList &changed, const
         files;
 }
 
-ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ReviseCreationTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    const auto result = CreationTools::find(fields["creation"], context);
+    const auto result = CreationTools::find(input.text("creation"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&result))
         return *refusal;
     const auto &found = std::get<CreationTools::Found>(result);
@@ -88,7 +87,7 @@ ToolOutput ReviseCreationTool::run(const QString &input, const ToolContext &cont
     const auto [problems, replaced] =
         Creations::worker.with(author, [&] { return Creations::rebuild(creation, found.blueprint, questions); });
     const QStringList changed = Creations::changedFiles(creation);
-    const QString words = Text::first(fields["summary"].replace('\n', ' '), 120);
+    const QString words = Text::first(input.text("summary").replace('\n', ' '), 120);
     const QString text = saved(creation, changed, "Revise: " + (words.isEmpty() ? "changes" : words), author);
     const QString more = StageResults::whatWasNotTried(creation, found.blueprint) + StageResults::whereItRuns(creation) +
         StageResults::aboutReplaced(replaced, creation);

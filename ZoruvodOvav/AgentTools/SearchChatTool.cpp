@@ -2,7 +2,6 @@
 
 #include "Platform/Text.h"
 #include "Sessions/Saved/MainChat.h"
-#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SearchChatTool::definition() const
 {
@@ -19,12 +18,12 @@ const ToolDefinition &SearchChatTool::definition() const
     return definition;
 }
 
-QString SearchChatTool::summary(const QString &input) const
+QString SearchChatTool::summary(const ToolInput &input) const
 {
-    return TaskTools::text(TaskTools::object(input), "query");
+    return input.text("query");
 }
 
-ToolOutput SearchChatTool::run(const QString &input, const ToolContext &context) const
+ToolOutput SearchChatTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (context.agent.isDefault())
         return ToolOutput::refused(

@@ -3,7 +3,6 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Sessions/Drones.h"
-#include "Tools/Shared/TaskTools.h"
 
 static constexpr qsizetype mostTasks = 10;
 
@@ -22,17 +21,17 @@ const ToolDefinition &SendDronesTool::definition() const
     return definition;
 }
 
-static QStringList tasksIn(const QString &input)
+static QStringList tasksIn(const ToolInput &input)
 {
-    return JsonObject::texts(TaskTools::object(input), "tasks").value_or(QStringList());
+    return JsonObject::texts(input.fields(), "tasks").value_or(QStringList());
 }
 
-QString SendDronesTool::summary(const QString &input) const
+QString SendDronesTool::summary(const ToolInput &input) const
 {
     return Text::counted(tasksIn(input).size(), "task");
 }
 
-static QStringList tasksToSend(const QString &input)
+static QStringList tasksToSend(const ToolInput &input)
 {
     QStringList tasks = tasksIn(input);
     tasks.removeIf([](const QString &task) { return task.trimmed().isEmpty(); });
@@ -45,7 +44,7 @@ static bool canBeSent(const QStringList &tasks)
 }
 
 // Drones ask nobody before they read a page, so the user is asked for all of them together. Only a rule for every site covers that.
-std::optional<PermissionRequest> SendDronesTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> SendDronesTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const QStringList tasks = tasksToSend(input);
     const bool readPages = !(context.outsideContent->outside() && context.outsideContent->privately()); // or it could leave with them
@@ -60,7 +59,7 @@ std::optional<PermissionRequest> SendDronesTool::permissionRequest(const QString
         .plain = question};
 }
 
-ToolOutput SendDronesTool::run(const QString &input, const ToolContext &context) const
+ToolOutput SendDronesTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QStringList tasks = tasksToSend(input);
     if (!canBeSent(tasks))

@@ -7,8 +7,8 @@ class SendDronesTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Drones"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
-    bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
+    bool bringsOutsideContent(const ToolInput &, const ToolContext &) const override { return true; }
 };

@@ -1,7 +1,5 @@
 #include "AgentTools/SkillTool.h"
 
-#include "Platform/Json.h"
-#include "Platform/Text.h"
 #include "Records/Skills.h"
 #include "Tools/Hooks.h"
 
@@ -18,12 +16,12 @@ const ToolDefinition &SkillTool::definition() const
     return definition;
 }
 
-QString SkillTool::summary(const QString &input) const
+QString SkillTool::summary(const ToolInput &input) const
 {
-    return Text::trimmedOfSpaces(JsonObject::text(JsonText::read(input.toUtf8()).value_or(Json()), "name").value_or(""));
+    return input.text("name");
 }
 
-ToolOutput SkillTool::run(const QString &input, const ToolContext &context) const
+ToolOutput SkillTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString name = summary(input);
     SkillSet &skills = *context.skills;

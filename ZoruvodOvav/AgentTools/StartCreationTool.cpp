@@ -22,18 +22,16 @@ const ToolDefinition &StartCreationTool::definition() const
     return definition;
 }
 
-QString StartCreationTool::summary(const QString &input) const
+QString StartCreationTool::summary(const ToolInput &input) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    QStringList parts{fields["blueprint"], fields["title"]};
+    QStringList parts{input.text("blueprint"), input.text("title")};
     parts.removeAll("");
     return parts.join(" · ");
 }
 
-ToolOutput StartCreationTool::run(const QString &input, const ToolContext &context) const
+ToolOutput StartCreationTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    const QString name = fields["blueprint"].toLower();
+    const QString name = input.text("blueprint").toLower();
     const QList<Blueprint> blueprints = Blueprints::discover().blueprints;
     const auto blueprint = std::ranges::find(blueprints, name, &Blueprint::name);
     if (blueprint == blueprints.end()) {
@@ -43,12 +41,12 @@ ToolOutput StartCreationTool::run(const QString &input, const ToolContext &conte
         return ToolOutput::refused(
             "There's no blueprint called " + name + ". The blueprints: " + names.join(", ") + '.', "No such blueprint");
     }
-    const auto found = CreationTools::resolve(CreationTools::list(input, "uses"), "", context);
+    const auto found = CreationTools::resolve(input.texts("uses"), "", context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const QStringList uses = std::get<QStringList>(found);
 
-    Creation creation = Creations::start(*blueprint, fields["title"], Creations::folder(context.project));
+    Creation creation = Creations::start(*blueprint, input.text("title"), Creations::folder(context.project));
     Services::stop(creation.handle, creation.folder); // of an earlier one whose folder the user has deleted: it may be on the network
     if (!uses.isEmpty())
         creation = Creations::change(creation, [&](Creation &now) { now.uses = uses; });

@@ -3,7 +3,6 @@
 #include "Platform/Text.h"
 #include "Sessions/Saved/MainChat.h"
 #include "Sessions/Saved/SessionStore.h"
-#include "Tools/Shared/TaskTools.h"
 
 static constexpr qsizetype longestReport = 2000;
 
@@ -21,19 +20,14 @@ const ToolDefinition &TellMainChatTool::definition() const
     return definition;
 }
 
-static QString reportIn(const QString &input)
+QString TellMainChatTool::summary(const ToolInput &input) const
 {
-    return TaskTools::text(TaskTools::object(input), "report");
+    return Text::first(input.text("report"), 80);
 }
 
-QString TellMainChatTool::summary(const QString &input) const
+ToolOutput TellMainChatTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    return Text::first(reportIn(input), 80);
-}
-
-ToolOutput TellMainChatTool::run(const QString &input, const ToolContext &context) const
-{
-    const QString report = reportIn(input);
+    const QString report = input.text("report");
     if (context.agent.isDefault())
         return ToolOutput::refused(
             "A main chat belongs to an agent, and this session has none, so there's nowhere to report to.", "No main chat");

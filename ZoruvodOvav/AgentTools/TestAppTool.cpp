@@ -19,17 +19,17 @@ const ToolDefinition &TestAppTool::definition() const
     return definition;
 }
 
-QString TestAppTool::summary(const QString &input) const
+QString TestAppTool::summary(const ToolInput &input) const
 {
-    return CreationTools::fields(input).value("creation");
+    return input.text("creation");
 }
 
-std::optional<PermissionRequest> TestAppTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> TestAppTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return CreationTools::requestToRunApp(summary(input), context);
 }
 
-ToolOutput TestAppTool::run(const QString &input, const ToolContext &context) const
+ToolOutput TestAppTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const auto found = CreationTools::find(summary(input), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))

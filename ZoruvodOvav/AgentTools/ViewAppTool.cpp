@@ -8,7 +8,6 @@
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/CreationTools.h"
-#include "Tools/Shared/FileTool.h"
 
 const ToolDefinition &ViewAppTool::definition() const
 {
@@ -29,28 +28,22 @@ const ToolDefinition &ViewAppTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> ViewAppTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ViewAppTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
-    return CreationTools::requestToRunApp(JsonObject::text(FileTool::fields(input), "creation").value_or(""), context);
+    return CreationTools::requestToRunApp(input.checked().text("creation"), context);
 }
 
-QString ViewAppTool::summary(const QString &input) const
+QString ViewAppTool::summary(const ToolInput &input) const
 {
-    const Json fields = JsonText::read(input.toUtf8()).value_or(Json());
-    QStringList parts;
-    for (const char *name : {"creation", "screen"})
-        if (const std::optional<QString> value = JsonObject::text(fields, name))
-            parts.append(*value);
-    if (JsonObject::text(fields, "appearance") == "dark")
+    QStringList parts = input.written({"creation", "screen"});
+    if (JsonObject::text(input.fields(), "appearance") == "dark")
         parts.append("dark");
     return parts.join(" · ");
 }
 
-ToolOutput ViewAppTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ViewAppTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const auto text = [&fields](const char *name) { return JsonObject::text(fields, name).value_or("").trimmed(); };
-    const auto found = CreationTools::find(text("creation"), context);
+    const auto found = CreationTools::find(input.checked().text("creation"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const auto &[creation, blueprint] = std::get<CreationTools::Found>(found);
@@ -59,11 +52,12 @@ ToolOutput ViewAppTool::run(const QString &input, const ToolContext &context) co
                 " blueprint): view_app shows apps made with the app blueprint.",
             "Not an app");
     context.holdTo(CreationTools::appRequest(creation.handle, context));
-    const QString screen = text("screen");
+    const QString screen = input.text("screen");
     if (screen.isEmpty())
         return ToolOutput::refused("Say which screen: a sample's name.", "Not a screen");
-    const bool isDark = text("appearance") == "dark";
-    const std::optional<qint64> width = JsonObject::integer(fields, "width"), height = JsonObject::integer(fields, "height");
+    const bool isDark = input.text("appearance") == "dark";
+    const std::optional<qint64> width = JsonObject::integer(input.fields(), "width"),
+                                height = JsonObject::integer(input.fields(), "height");
     std::optional<QSize> size;
     if (width && height)
         size = QSize(int(std::clamp<qint64>(*width, 300, 3000)), int(std::clamp<qint64>(*height, 200, 3000)));

@@ -6,16 +6,6 @@
 
 #include <QLocale>
 
-Json ConnectorInput::fields(const QString &input)
-{
-    const std::optional<Json> fields = JsonText::read(input.toUtf8());
-    if (!fields)
-        throw Failure("The input isn't JSON.");
-    if (!fields->is_object())
-        throw Failure("The input must be a JSON object.");
-    return *fields;
-}
-
 QString ConnectorInput::needed(const Json &fields, const char *name)
 {
     const QString text = JsonObject::text(fields, name).value_or("");

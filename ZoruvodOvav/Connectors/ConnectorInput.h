@@ -1,12 +1,11 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
+
+#include <QStringList>
 
 // The arguments of a connector's call.
 namespace ConnectorInput {
-
-// The object that the text holds; anything else fails.
-Json fields(const QString &input);
 
 // A text that has to be there and say something. Given back as it stands.
 QString needed(const Json &fields, const char *name);

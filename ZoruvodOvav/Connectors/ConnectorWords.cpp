@@ -60,12 +60,11 @@ static QString counted(const Json &list, const QString &one, const QString &many
     return list.empty() ? "some " + many : list.size() == 1 ? "1 " + one : QString::number(list.size()) + ' ' + many;
 }
 
-std::optional<QString> ConnectorWords::question(const QString &tool, const Connector &connector, const QString &input)
+std::optional<QString> ConnectorWords::question(const QString &tool, const Connector &connector, const Json &arguments)
 {
     const Words *words = wordsOf(tool, connector);
     if (!words)
         return {};
-    const Json fields = JsonText::read(input.toUtf8()).value_or(Json());
     const QString asks = words->asks;
     // A text that isn't there goes with its quotes, and with the "for" before them.
     static const QRegularExpression place("((?: for)? “)?\\{([^}]*)\\}(”)?");
@@ -76,8 +75,8 @@ std::optional<QString> ConnectorWords::question(const QString &tool, const Conne
     const QByteArray name = parts[0].toUtf8();
     QString value;
     if (parts.size() == 3)
-        value = counted(JsonObject::list(fields, name), parts[1], parts[2]);
-    else if (const QString text = Text::first(JsonObject::text(fields, name).value_or("").simplified(), 60); !text.isEmpty())
+        value = counted(JsonObject::list(arguments, name), parts[1], parts[2]);
+    else if (const QString text = Text::first(JsonObject::text(arguments, name).value_or("").simplified(), 60); !text.isEmpty())
         value = match.captured(1) + text + match.captured(3);
     return asks.left(match.capturedStart()) + value + asks.mid(match.capturedEnd());
 }

@@ -5,8 +5,8 @@
 // What people are asked before a connector's tool runs.
 namespace ConnectorWords {
 
-// The question in plain words, with what the call is about; nothing for tools that others made. `input` is the call's JSON text.
-std::optional<QString> question(const QString &tool, const Connector &connector, const QString &input);
+// The question in plain words, with what the call is about; nothing for tools that others made. `arguments` are the call's.
+std::optional<QString> question(const QString &tool, const Connector &connector, const Json &arguments);
 
 // Whether the tool changes nothing and reaches nobody.
 bool onlyReads(const QString &tool, const Connector &connector);

@@ -1,18 +1,15 @@
 #include "FileTools/FileSearchTools.h"
 
 #include "Platform/Failure.h"
-#include "Platform/Json.h"
-#include "Platform/Text.h"
 #include "Tools/Shared/FileTool.h"
 
 #include <QFileInfo>
 #include <cerrno>
 #include <unistd.h>
 
-FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolContext &context)
+FileSearchTools::Place FileSearchTools::place(const ToolInput &input, const ToolContext &context)
 {
-    const Json fields = FileTool::fields(input);
-    const QString named = Text::trimmedOfSpaces(JsonObject::text(fields, "path").value_or(""));
+    const QString named = input.checked().text("path");
     const QString path = FileTool::place(named.isEmpty() ? context.folder : named, context.folder);
     if (::access(QFile::encodeName(path).constData(), R_OK) < 0) {
         const int error = errno;
@@ -21,7 +18,7 @@ FileSearchTools::Place FileSearchTools::place(const QString &input, const ToolCo
             throw Failure("There's nothing at " + shown + '.');
         throw Failure(shown + " can't be read: " + qt_error_string(error) + '.');
     }
-    return {path, !QFileInfo(path).isDir(), fields};
+    return {path, !QFileInfo(path).isDir()};
 }
 
 PermissionRequest FileSearchTools::permission(const Place &place)

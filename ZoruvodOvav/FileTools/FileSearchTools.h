@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Formats/FileSearch.h"
-#include "Platform/Json.h"
 #include "Tools/ToolContext.h"
+#include "Tools/ToolInput.h"
 
 // What the tools share that look through a folder.
 namespace FileSearchTools {
@@ -10,11 +10,10 @@ namespace FileSearchTools {
 struct Place {
     QString path;
     bool isFile = false;
-    Json fields; // of the call that names it
 };
 
 // Where a call looks: the session's folder when it names none. Fails when nothing is there.
-Place place(const QString &input, const ToolContext &context);
+Place place(const ToolInput &input, const ToolContext &context);
 
 PermissionRequest permission(const Place &place);
 

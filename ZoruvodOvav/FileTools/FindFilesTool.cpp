@@ -3,7 +3,6 @@
 #include "FileTools/FileSearchTools.h"
 #include "Formats/FileSearch.h"
 #include "Platform/Failure.h"
-#include "Platform/Json.h"
 #include "Platform/Text.h"
 
 const ToolDefinition &FindFilesTool::definition() const
@@ -21,24 +20,23 @@ const ToolDefinition &FindFilesTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> FindFilesTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> FindFilesTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return FileSearchTools::permission(FileSearchTools::place(input, context));
 }
 
-QString FindFilesTool::summary(const QString &input) const
+QString FindFilesTool::summary(const ToolInput &input) const
 {
-    const Json fields = JsonText::read(input.toUtf8()).value_or(Json());
-    return FileSearchTools::summary({JsonObject::text(fields, "pattern").value_or(""), JsonObject::text(fields, "path").value_or("")});
+    return FileSearchTools::summary(input.written({"pattern", "path"}));
 }
 
-ToolOutput FindFilesTool::run(const QString &input, const ToolContext &context) const
+ToolOutput FindFilesTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const FileSearchTools::Place place = FileSearchTools::place(input, context);
     context.holdTo(FileSearchTools::permission(place));
     if (place.isFile)
         throw Failure(PathPattern::abbreviated(place.path) + " is a file: give the folder to look in.");
-    const QString pattern = Text::trimmedOfSpaces(JsonObject::text(place.fields, "pattern").value_or(""));
+    const QString pattern = input.text("pattern");
     const QString folder = FileSearchTools::shown(place.path);
     const FileSearch::Names files = FileSearch::files(place.path, pattern, 200);
     const qsizetype count = files.found.size();

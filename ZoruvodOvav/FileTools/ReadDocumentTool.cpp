@@ -89,12 +89,12 @@ void LastDocument::letGo()
     }
 }
 
-ToolOutput ReadDocumentTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ReadDocumentTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString path = FileTool::judgedPath(input, context);
     static auto &last = *new LastDocument; // never destroyed: a thread looks after it
     const std::shared_ptr<const Document> document = last.read(path);
-    const qint64 count = document->count, asked = JsonObject::integer(FileTool::fields(input), "from").value_or(0);
+    const qint64 count = document->count, asked = JsonObject::integer(input.fields(), "from").value_or(0);
     const qint64 start = std::max<qint64>(asked, 0);
     if (asked >= std::max<qint64>(count, 1))
         throw Failure(QString("The document's text is %1 characters long, so there's nothing from %2 on.").arg(count).arg(start));

@@ -8,11 +8,11 @@ class ReadDocumentTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Read"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override
     {
         return FileTool::requestToRead(input, context);
     }
-    QString summary(const QString &input) const override { return FileTool::summary(input); }
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
-    bool isLookup(const QString &) const override { return true; }
+    QString summary(const ToolInput &input) const override { return FileTool::summary(input); }
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
+    bool isLookup(const ToolInput &) const override { return true; }
 };

@@ -38,14 +38,14 @@ static QStringList linesOf(QString text)
     return lines;
 }
 
-ToolOutput ReadFileTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ReadFileTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString path = FileTool::judgedPath(input, context);
     if (const QString kind = DocumentText::kinds().value(QFileInfo(path).suffix().toLower()); !kind.isEmpty())
         throw Failure(PathPattern::abbreviated(path) + " is a " + kind + ", not a text file" +
             (Tools::tool("read_document") ? ": read it with read_document." : "."));
     const QStringList lines = linesOf(FileTool::existingText(path));
-    const qint64 count = lines.size(), first = std::max<qint64>(JsonObject::integer(FileTool::fields(input), "start_line").value_or(1), 1);
+    const qint64 count = lines.size(), first = std::max<qint64>(JsonObject::integer(input.fields(), "start_line").value_or(1), 1);
     if (first > std::max<qint64>(count, 1))
         throw Failure(QString("The file has %1, so there's no line %2.").arg(Text::counted(count, "line")).arg(first));
     if (count == 0)

@@ -7,8 +7,8 @@ class SearchTextTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Search"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
-    bool isLookup(const QString &) const override { return true; }
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
+    bool isLookup(const ToolInput &) const override { return true; }
 };

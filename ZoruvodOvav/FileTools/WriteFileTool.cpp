@@ -24,9 +24,9 @@ const ToolDefinition &WriteFileTool::definition() const
 
 // What the file will hold. Whoever reads a file isn't shown its byte-order mark and the returns in its line ends, and can't write them
 // again: they stay.
-static QString contentFor(const std::optional<QString> &before, const QString &input)
+static QString contentFor(const std::optional<QString> &before, const ToolInput &input)
 {
-    QString content = JsonObject::text(FileTool::fields(input), "content").value_or("");
+    QString content = JsonObject::text(input.fields(), "content").value_or("");
     if (!before || content.contains('\r'))
         return content;
     if (before->startsWith(QChar::ByteOrderMark) && !content.startsWith(QChar::ByteOrderMark))
@@ -45,7 +45,7 @@ static PermissionRequest requestFor(const QString &path, const std::optional<QSt
     return request;
 }
 
-std::optional<PermissionRequest> WriteFileTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> WriteFileTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const QString path = FileTool::path(input, context);
     FileTool::leaveBundlesAlone(path);
@@ -53,7 +53,7 @@ std::optional<PermissionRequest> WriteFileTool::permissionRequest(const QString 
     return requestFor(path, before, contentFor(before, input));
 }
 
-ToolOutput WriteFileTool::run(const QString &input, const ToolContext &context) const
+ToolOutput WriteFileTool::run(const ToolInput &input, const ToolContext &context) const
 {
     return FileTool::alone([&]() -> ToolOutput {
         const QString path = FileTool::path(input, context);

@@ -8,7 +8,7 @@ class WriteFileTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Write"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override { return FileTool::summary(input); }
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override { return FileTool::summary(input); }
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 };

@@ -5,9 +5,7 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/KnowledgeTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 using Knowledge::Access;
 
@@ -36,10 +34,10 @@ const ToolDefinition &ManageBundleTool::definition() const
     return definition;
 }
 
-QString ManageBundleTool::summary(const QString &input) const
+QString ManageBundleTool::summary(const ToolInput &input) const
 {
-    QStringList parts = KnowledgeTools::texts(input, {"action"}) + KnowledgeTools::texts(input, {"title", "bundle", "path"}).mid(0, 1);
-    if (JsonObject::text(TaskTools::object(input), "to") == "everyone")
+    QStringList parts = input.written({"action"}) + input.written({"title", "bundle", "path"}).mid(0, 1);
+    if (JsonObject::text(input.fields(), "to") == "everyone")
         parts.append("everyone");
     return parts.join(" · ");
 }
@@ -65,13 +63,13 @@ struct WantedAttachment {
 }
 
 // What an attach means. Fails when there is no such bundle, or when it can't be attached.
-static WantedAttachment attachment(const Json &fields, const ToolContext &context)
+static WantedAttachment attachment(const ToolInput &input, const ToolContext &context)
 {
     QList<KnowledgeBundle> all;
     for (const Knowledge::AvailableBundle &available : Knowledge::available(context.agent, context.project))
         all.append(available.bundle);
     all += Knowledge::library(context.agent, context.project);
-    const QString name = Text::trimmedOfSpaces(JsonObject::text(fields, "bundle").value_or("")).toLower();
+    const QString name = input.text("bundle").toLower();
     const std::optional<KnowledgeBundle> bundle = Knowledge::find(name, all);
     if (name.isEmpty())
         throw Failure("Say which bundle, by name.");
@@ -82,7 +80,7 @@ static WantedAttachment attachment(const Json &fields, const ToolContext &contex
             " belongs to its project: every session in the project reads it, and no session outside can. One for the whole workspace is "
             "made "
             "with for_project false.");
-    const bool isForAll = JsonObject::text(fields, "to").value_or("").toLower() == "everyone";
+    const bool isForAll = JsonObject::text(input.fields(), "to").value_or("").toLower() == "everyone";
     return {*bundle, isForAll ? "everyone" : Knowledge::target(context.agent)};
 }
 
@@ -96,15 +94,13 @@ static PermissionRequest requestToBringIn(const QString &path)
     return request("import " + path, "Bring in this knowledge bundle?", PathPattern::abbreviated(path));
 }
 
-std::optional<PermissionRequest> ManageBundleTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ManageBundleTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const auto text = [&](const char *name) { return TaskTools::text(fields, name); };
-    const QString action = text("action");
+    const QString action = input.checked().text("action");
     if (action == "library")
         return {};
     if (action == "attach") {
-        const auto [bundle, to] = attachment(fields, context);
+        const auto [bundle, to] = attachment(input, context);
         const QString readers = to == "everyone" ? "every session in this workspace"
             : to == "sessions"                   ? "your own sessions (those with no agent)"
                                                  : to + "'s sessions";
@@ -112,12 +108,12 @@ std::optional<PermissionRequest> ManageBundleTool::permissionRequest(const QStri
             "attach " + bundle.key() + ' ' + to, "Let " + readers + " read the “" + bundle.title + "” knowledge bundle?", about(bundle));
     }
     if (action == "create")
-        return request("create", "Make a knowledge bundle called “" + text("title") + "”?", text("description"));
+        return request("create", "Make a knowledge bundle called “" + input.text("title") + "”?", input.text("description"));
     if (action == "import")
-        return requestToBringIn(PathPattern::resolved(text("path"), context.folder));
+        return requestToBringIn(PathPattern::resolved(input.text("path"), context.folder));
     if (action == "export")
-        return request(
-            "export " + text("bundle").toLower(), "Write the " + text("bundle") + " bundle as a zip file in this session's folder?");
+        return request("export " + input.text("bundle").toLower(),
+            "Write the " + input.text("bundle") + " bundle as a zip file in this session's folder?");
     throw Failure("An action is library, attach, create, import or export.");
 }
 
@@ -137,9 +133,9 @@ static ToolOutput library(const ToolContext &context)
         .summary = QString::number(lines.size()) + " in the library"};
 }
 
-static ToolOutput attach(const Json &fields, const ToolContext &context)
+static ToolOutput attach(const ToolInput &input, const ToolContext &context)
 {
-    const auto [bundle, to] = attachment(fields, context);
+    const auto [bundle, to] = attachment(input, context);
     if (!Knowledge::share(bundle, to))
         return {.text = bundle.key() + " was attached to " + to + " already; nothing changed.", .summary = "Already attached"};
     const bool isForAll = to == "everyone";
@@ -157,10 +153,10 @@ static void giveToSession(const KnowledgeBundle &bundle, const ToolContext &cont
     Knowledge::attach(bundle, Knowledge::target(context.agent), Access::Write);
 }
 
-static ToolOutput create(const Json &fields, const std::optional<Project> &project, const ToolContext &context)
+static ToolOutput create(const ToolInput &input, const std::optional<Project> &project, const ToolContext &context)
 {
-    const KnowledgeBundle bundle = Knowledge::create(
-        TaskTools::text(fields, "title"), TaskTools::text(fields, "description"), project, CreationTools::author(context));
+    const KnowledgeBundle bundle =
+        Knowledge::create(input.text("title"), input.text("description"), project, CreationTools::author(context));
     giveToSession(bundle, context);
     return {.text = "Made the " + bundle.title + " bundle (" + bundle.key() + "), for " +
             (project ? "the " + project->name + " project" : "the workspace's library") +
@@ -170,9 +166,9 @@ static ToolOutput create(const Json &fields, const std::optional<Project> &proje
         .summary = "Made " + bundle.key()};
 }
 
-static ToolOutput bringIn(const Json &fields, const std::optional<Project> &project, const ToolContext &context)
+static ToolOutput bringIn(const ToolInput &input, const std::optional<Project> &project, const ToolContext &context)
 {
-    const QString path = PathPattern::resolved(TaskTools::text(fields, "path"), context.folder);
+    const QString path = PathPattern::resolved(input.text("path"), context.folder);
     if (const QStringList kept = KnowledgeTools::keptBack(Knowledge::filesToBringIn(path), context); !kept.isEmpty())
         return ToolOutput::refused(PathPattern::abbreviated(kept.first()) +
                 (kept.size() == 1 ? QString() : " and " + Text::counted(kept.size() - 1, "other file")) +
@@ -188,9 +184,9 @@ static ToolOutput bringIn(const Json &fields, const std::optional<Project> &proj
         .summary = "Brought in " + bundle.key() + " · " + QString::number(documents) + " documents"};
 }
 
-static ToolOutput pack(const Json &fields, const ToolContext &context)
+static ToolOutput pack(const ToolInput &input, const ToolContext &context)
 {
-    const auto found = KnowledgeTools::bundle(TaskTools::text(fields, "bundle"), context);
+    const auto found = KnowledgeTools::bundle(input.text("bundle"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const KnowledgeBundle &bundle = std::get<Knowledge::AvailableBundle>(found).bundle;
@@ -198,24 +194,23 @@ static ToolOutput pack(const Json &fields, const ToolContext &context)
     return {.text = "Wrote the " + bundle.title + " bundle to " + PathPattern::abbreviated(file) + '.', .summary = file.section('/', -1)};
 }
 
-ToolOutput ManageBundleTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ManageBundleTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const QString action = TaskTools::text(fields, "action");
-    const bool isForProject = JsonObject::boolean(fields, "for_project").value_or(true);
+    const QString action = input.checked().text("action");
+    const bool isForProject = JsonObject::boolean(input.fields(), "for_project").value_or(true);
     const std::optional<Project> project = isForProject ? context.project : std::nullopt;
     return KnowledgeTools::attempt("Not done", [&] {
         context.holdTo(permissionRequest(input, context));
         if (action == "library")
             return library(context);
         if (action == "attach")
-            return attach(fields, context);
+            return attach(input, context);
         if (action == "create")
-            return create(fields, project, context);
+            return create(input, project, context);
         if (action == "import")
-            return bringIn(fields, project, context);
+            return bringIn(input, project, context);
         if (action == "export")
-            return pack(fields, context);
+            return pack(input, context);
         return ToolOutput::refused("An action is library, attach, create, import or export.", "Not an action");
     });
 }

@@ -9,11 +9,8 @@
 #include "Knowledge/KnowledgeSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
-#include "Platform/Json.h"
 #include "Platform/Text.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/KnowledgeTools.h"
-#include "Tools/Shared/TaskTools.h"
 #include "Web/SVGPicture.h"
 
 #include <QFileInfo>
@@ -42,18 +39,18 @@ const ToolDefinition &ReadKnowledgeTool::definition() const
 }
 
 // Those of "assets", then the one of "asset".
-static QStringList assetsIn(const Json &fields)
+static QStringList assetsIn(const ToolInput &input)
 {
-    QStringList names = JsonObject::texts(fields, "assets").value_or(QStringList());
-    if (const std::optional<QString> one = JsonObject::text(fields, "asset"))
-        names.append(*one);
+    QStringList names = input.texts("assets");
+    if (const QString one = input.text("asset"); !one.isEmpty())
+        names.append(one);
     return names;
 }
 
-QString ReadKnowledgeTool::summary(const QString &input) const
+QString ReadKnowledgeTool::summary(const ToolInput &input) const
 {
-    QStringList parts = KnowledgeTools::texts(input, {"bundle", "document"});
-    if (const QStringList assets = assetsIn(TaskTools::object(input)); !assets.isEmpty())
+    QStringList parts = input.written({"bundle", "document"});
+    if (const QStringList assets = assetsIn(input); !assets.isEmpty())
         parts.append(assets.join(", "));
     return parts.join(" · ");
 }
@@ -240,23 +237,18 @@ static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bund
     return output;
 }
 
-ToolOutput ReadKnowledgeTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ReadKnowledgeTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const auto found = KnowledgeTools::bundle(JsonObject::text(fields, "bundle").value_or(""), context);
+    const auto found = KnowledgeTools::bundle(input.checked().text("bundle"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const auto &available = std::get<Knowledge::AvailableBundle>(found);
     const KnowledgeBundle &bundle = available.bundle;
 
-    QStringList assets;
-    for (const QString &name : assetsIn(fields))
-        if (const QString trimmed = Text::trimmedOfSpaces(name); !trimmed.isEmpty())
-            assets.append(trimmed);
-    if (!assets.isEmpty())
+    if (const QStringList assets = assetsIn(input); !assets.isEmpty())
         return assetsOf(assets, bundle);
 
-    const QString name = TaskTools::text(fields, "document"), id = Knowledge::normalized(name), lower = id.toLower();
+    const QString name = input.text("document"), id = Knowledge::normalized(name), lower = id.toLower();
     if (lower.isEmpty() || lower == "index")
         return indexOf(available);
     if (lower.endsWith("/index") || id.endsWith('/'))

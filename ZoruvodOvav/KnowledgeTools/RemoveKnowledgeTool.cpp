@@ -3,6 +3,7 @@
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
 #include "Tools/Shared/KnowledgeTools.h"
@@ -22,26 +23,22 @@ const ToolDefinition &RemoveKnowledgeTool::definition() const
     return definition;
 }
 
-QString RemoveKnowledgeTool::summary(const QString &input) const
+QString RemoveKnowledgeTool::summary(const ToolInput &input) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    QStringList parts;
-    for (const QString name : {"bundle", fields.contains("document") ? "document" : "asset"})
-        if (fields.contains(name))
-            parts.append(fields[name]);
+    QStringList parts{input.text("bundle"), input.text(JsonObject::text(input.fields(), "document") ? "document" : "asset")};
+    parts.removeAll("");
     return parts.join(" · ");
 }
 
-std::optional<PermissionRequest> RemoveKnowledgeTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> RemoveKnowledgeTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    const auto found = KnowledgeTools::bundle(fields["bundle"], context);
+    const auto found = KnowledgeTools::bundle(input.text("bundle"), context);
     const auto *available = std::get_if<Knowledge::AvailableBundle>(&found);
     if (!available)
         return {};
     const KnowledgeBundle &bundle = available->bundle;
-    const QString asset = Knowledge::assetName(fields["asset"]);
-    const QString name = asset.isEmpty() ? Knowledge::normalized(fields["document"]) : asset;
+    const QString asset = Knowledge::assetName(input.text("asset"));
+    const QString name = asset.isEmpty() ? Knowledge::normalized(input.text("document")) : asset;
     std::optional<QString> preview;
     if (!asset.isEmpty()) {
         if (const std::optional<KnowledgeAsset> kept = Knowledge::asset(asset, bundle))
@@ -78,11 +75,10 @@ static ToolOutput removeAsset(const QString &name, const KnowledgeBundle &bundle
         .summary = bundle.key() + " · " + name + " removed"};
 }
 
-ToolOutput RemoveKnowledgeTool::run(const QString &input, const ToolContext &context) const
+ToolOutput RemoveKnowledgeTool::run(const ToolInput &input, const ToolContext &context) const
 {
     context.holdTo(permissionRequest(input, context));
-    const QMap<QString, QString> fields = CreationTools::fields(input);
-    const auto found = KnowledgeTools::bundle(fields["bundle"], context);
+    const auto found = KnowledgeTools::bundle(input.text("bundle"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const auto &[bundle, access] = std::get<Knowledge::AvailableBundle>(found);
@@ -90,9 +86,9 @@ ToolOutput RemoveKnowledgeTool::run(const QString &input, const ToolContext &con
     if (access == Knowledge::Access::Read)
         return ToolOutput::refused("This session can read the " + key + " bundle but not change it.", "Read only");
     return KnowledgeTools::attempt("Not removed", [&, &bundle = bundle]() -> ToolOutput {
-        if (const QString asset = Knowledge::assetName(fields["asset"]); !asset.isEmpty())
+        if (const QString asset = Knowledge::assetName(input.text("asset")); !asset.isEmpty())
             return removeAsset(asset, bundle, author);
-        const auto [title, where] = Knowledge::remove(fields["document"], bundle, author);
+        const auto [title, where] = Knowledge::remove(input.text("document"), bundle, author);
         return {.text = "Took “" + title + "” out of " + key + '.' + whereItIs(where), .summary = key + " · removed"};
     });
 }

@@ -2,11 +2,8 @@
 
 #include "Knowledge/KnowledgeSearch.h"
 #include "KnowledgeTools/ReadKnowledgeTool.h"
-#include "Platform/Json.h"
 #include "Platform/Text.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/KnowledgeTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &SearchKnowledgeTool::definition() const
 {
@@ -28,9 +25,9 @@ const ToolDefinition &SearchKnowledgeTool::definition() const
     return definition;
 }
 
-QString SearchKnowledgeTool::summary(const QString &input) const
+QString SearchKnowledgeTool::summary(const ToolInput &input) const
 {
-    return KnowledgeTools::texts(input, {"bundle", "query"}).join(" · ");
+    return input.written({"bundle", "query"}).join(" · ");
 }
 
 static QString lineOf(const Knowledge::Hit &hit)
@@ -44,23 +41,21 @@ static QString lineOf(const Knowledge::Hit &hit)
                 : "\n  (It has none of those words; it was found by ones that mean nearly the same: " + hit.related.join(", ") + ".)");
 }
 
-ToolOutput SearchKnowledgeTool::run(const QString &input, const ToolContext &context) const
+ToolOutput SearchKnowledgeTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const auto text = [&](const char *name) { return TaskTools::text(fields, name); };
+    const QString query = input.checked().text("query"), type = input.text("type"), tag = input.text("tag");
     QList<KnowledgeBundle> bundles;
     for (const Knowledge::AvailableBundle &available : Knowledge::available(context.agent, context.project))
         bundles.append(available.bundle);
     if (bundles.isEmpty())
         return KnowledgeTools::none();
-    if (const QString name = text("bundle"); !name.isEmpty()) {
+    if (const QString name = input.text("bundle"); !name.isEmpty()) {
         const auto found = KnowledgeTools::bundle(name, context);
         if (const auto *refusal = std::get_if<ToolOutput>(&found))
             return *refusal;
         bundles = {std::get<Knowledge::AvailableBundle>(found).bundle};
     }
 
-    const QString query = text("query"), type = text("type"), tag = text("tag");
     QStringList documents, assets, keys;
     bool isFromOutside = false, isFromPrivate = false;
     for (const Knowledge::Hit &hit : Knowledge::search(query, bundles, type, tag, 10)) {

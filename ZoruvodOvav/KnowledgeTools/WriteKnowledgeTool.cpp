@@ -7,10 +7,8 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/CreationTools.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"
 #include "Tools/Shared/KnowledgeTools.h"
-#include "Tools/Shared/TaskTools.h"
 #include "Tools/Tools.h"
 #include "Web/PagePicture.h"
 #include "Web/SVGPicture.h"
@@ -55,11 +53,10 @@ const ToolDefinition &WriteKnowledgeTool::definition() const
     return definition;
 }
 
-QString WriteKnowledgeTool::summary(const QString &input) const
+QString WriteKnowledgeTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    QStringList parts = KnowledgeTools::texts(input, {"bundle", JsonObject::text(fields, "document") ? "document" : "asset"});
-    if (fields.contains("old_text"))
+    QStringList parts = input.written({"bundle", JsonObject::text(input.fields(), "document") ? "document" : "asset"});
+    if (input.fields().contains("old_text"))
         parts.append("part");
     return parts.join(" · ");
 }
@@ -69,34 +66,33 @@ static Knowledge::Read readBy(const ToolContext &context)
     return {context.outsideContent->outside(), context.outsideContent->privately()};
 }
 
-static Knowledge::Draft draftIn(const Json &fields, const ToolContext &context)
+static Knowledge::Draft draftIn(const ToolInput &input, const ToolContext &context)
 {
-    const auto text = [&](const char *name) { return TaskTools::text(fields, name); };
-    const auto texts = [&](const char *name) { return JsonObject::texts(fields, name).value_or(QStringList()); };
-    return {.type = text("type"),
-        .title = text("title"),
-        .description = text("description"),
+    const auto texts = [&](const char *name) { return JsonObject::texts(input.fields(), name).value_or(QStringList()); };
+    return {.type = input.text("type"),
+        .title = input.text("title"),
+        .description = input.text("description"),
         .tags = texts("tags"),
         .sources = texts("sources"),
-        .staleAfter = text("stale_after"),
-        .body = JsonObject::text(fields, "content").value_or(""),
+        .staleAfter = input.text("stale_after"),
+        .body = JsonObject::text(input.fields(), "content").value_or(""),
         .read = readBy(context)};
 }
 
-static ToolOutput writeWhole(const Json &fields, const KnowledgeBundle &bundle, const ToolContext &context)
+static ToolOutput writeWhole(const ToolInput &input, const KnowledgeBundle &bundle, const ToolContext &context)
 {
-    const QString name = TaskTools::text(fields, "document"), id = Knowledge::normalized(name), key = bundle.key();
-    const bool isNew = Knowledge::write(draftIn(fields, context), name, bundle, CreationTools::author(context));
+    const QString name = input.text("document"), id = Knowledge::normalized(name), key = bundle.key();
+    const bool isNew = Knowledge::write(draftIn(input, context), name, bundle, CreationTools::author(context));
     return {.text = (isNew ? "Added " : "Replaced ") + id + " in " + key +
             ". It's in the index and the log, and it's a draft until the user verifies it.",
         .summary = key + " · " + id + (isNew ? " added" : " replaced")};
 }
 
-static ToolOutput changePart(const Json &fields, const QString &old, const KnowledgeBundle &bundle, const ToolContext &context)
+static ToolOutput changePart(const ToolInput &input, const QString &old, const KnowledgeBundle &bundle, const ToolContext &context)
 {
-    const QString id = Knowledge::normalized(TaskTools::text(fields, "document")), key = bundle.key();
-    const Knowledge::Draft draft = draftIn(fields, context);
-    Knowledge::edit(id, old, JsonObject::text(fields, "new_text").value_or(""), bundle, CreationTools::author(context), draft);
+    const QString id = Knowledge::normalized(input.text("document")), key = bundle.key();
+    const Knowledge::Draft draft = draftIn(input, context);
+    Knowledge::edit(id, old, JsonObject::text(input.fields(), "new_text").value_or(""), bundle, CreationTools::author(context), draft);
     return {.text = "Changed " + id + " in " + key + ". It's a draft until the user verifies it." +
             (draft.sources.isEmpty() ? "" : " The sources that you gave are listed with those it had."),
         .summary = key + " · " + id + " changed"};
@@ -163,9 +159,9 @@ static QByteArray dataOf(const Source &source, const QString &asset, int width)
     }
 }
 
-static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, const ToolContext &context)
+static ToolOutput keepAsset(const ToolInput &input, const KnowledgeBundle &bundle, const ToolContext &context)
 {
-    const QString from = TaskTools::text(fields, "from"), path = PathPattern::resolved(from, context.folder);
+    const QString from = input.text("from"), path = PathPattern::resolved(from, context.folder);
     if (from.isEmpty() || !ImageTools::isInFolders(path, context))
         return ToolOutput::refused("Give from: the file to keep, in this session's folder (" + PathPattern::abbreviated(context.folder) +
                 ") or one of its creations'.",
@@ -176,15 +172,15 @@ static ToolOutput keepAsset(const Json &fields, const KnowledgeBundle &bundle, c
                 " can't be kept in a bundle: reading it is asked about each time, and everybody who reads the bundle would read it "
                 "unasked.",
             "Not allowed");
-    const QString name = Knowledge::assetName(TaskTools::text(fields, "asset"));
+    const QString name = Knowledge::assetName(input.text("asset"));
     if (const std::optional<QString> problem = Knowledge::problemWithAsset(name))
         return ToolOutput::refused(*problem, "Not a name for an asset");
 
-    const int width = std::clamp<qint64>(JsonObject::integer(fields, "width").value_or(900), 0, 10'000);
+    const int width = std::clamp<qint64>(JsonObject::integer(input.fields(), "width").value_or(900), 0, 10'000);
     const bool isNew = Knowledge::add({.data = dataOf({QFileInfo(path), mayRead}, name, width),
                                           .name = name,
-                                          .description = TaskTools::text(fields, "description"),
-                                          .source = TaskTools::text(fields, "source"),
+                                          .description = input.text("description"),
+                                          .source = input.text("source"),
                                           .isFromOutside = context.outsideContent->outside(),
                                           .isFromPrivate = context.outsideContent->privately()},
         bundle, CreationTools::author(context));
@@ -209,10 +205,9 @@ static QString whoCan(const KnowledgeBundle &bundle, const ToolContext &context)
     return writers.isEmpty() ? QString() : ' ' + Text::orList(writers) + " can: ask with ask_agent.";
 }
 
-ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &context) const
+ToolOutput WriteKnowledgeTool::run(const ToolInput &input, const ToolContext &context) const
 {
-    const Json fields = FileTool::fields(input);
-    const auto found = KnowledgeTools::bundle(TaskTools::text(fields, "bundle"), context);
+    const auto found = KnowledgeTools::bundle(input.checked().text("bundle"), context);
     if (const auto *refusal = std::get_if<ToolOutput>(&found))
         return *refusal;
     const auto &[bundle, access] = std::get<Knowledge::AvailableBundle>(found);
@@ -220,9 +215,9 @@ ToolOutput WriteKnowledgeTool::run(const QString &input, const ToolContext &cont
         return ToolOutput::refused(
             "This session can read the " + bundle.key() + " bundle but not change it." + whoCan(bundle, context), "Read only");
     return KnowledgeTools::attempt("Not written", [&, &bundle = bundle] {
-        if (!TaskTools::text(fields, "asset").isEmpty())
-            return keepAsset(fields, bundle, context);
-        const std::optional<QString> old = JsonObject::text(fields, "old_text");
-        return old ? changePart(fields, *old, bundle, context) : writeWhole(fields, bundle, context);
+        if (!input.text("asset").isEmpty())
+            return keepAsset(input, bundle, context);
+        const std::optional<QString> old = JsonObject::text(input.fields(), "old_text");
+        return old ? changePart(input, *old, bundle, context) : writeWhole(input, bundle, context);
     });
 }

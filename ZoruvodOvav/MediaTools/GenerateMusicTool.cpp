@@ -2,11 +2,8 @@
 
 #include "MediaTools/AudioTools.h"
 #include "Platform/Failure.h"
-#include "Platform/Json.h"
 #include "Providers/Media/GoogleMusic.h"
 #include "Records/Spending.h"
-#include "Tools/Shared/FileTool.h"
-#include "Tools/Shared/TaskTools.h"
 
 const ToolDefinition &GenerateMusicTool::definition() const
 {
@@ -27,14 +24,9 @@ const ToolDefinition &GenerateMusicTool::definition() const
     return definition;
 }
 
-QString GenerateMusicTool::summary(const QString &input) const
+QString GenerateMusicTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    QStringList parts;
-    for (const char *name : {"file", "kind"})
-        if (const std::optional<QString> text = JsonObject::text(fields, name))
-            parts.append(*text);
-    return parts.join(" · ");
+    return input.written({"file", "kind"}).join(" · ");
 }
 
 namespace {
@@ -66,22 +58,21 @@ static SoundModel modelFor(const QString &kind, const ToolContext &context)
     return kind == "clip" ? clip : GoogleMusic::defaultMusic(context.models.value_or(AddedModels::file())).value_or(clip);
 }
 
-static Plan planOf(const QString &input, const ToolContext &context)
+static Plan planOf(const ToolInput &input, const ToolContext &context)
 {
-    const Json fields = FileTool::fields(input);
-    const QString prompt = TaskTools::text(fields, "prompt");
+    const QString prompt = input.checked().text("prompt");
     if (prompt.isEmpty())
         throw Failure("Describe the music, in prompt.");
-    return {.request = {.model = modelFor(TaskTools::text(fields, "kind"), context), .prompt = prompt},
-        .file = AudioTools::destination(TaskTools::text(fields, "file"), "mp3", context)};
+    return {.request = {.model = modelFor(input.text("kind"), context), .prompt = prompt},
+        .file = AudioTools::destination(input.text("file"), "mp3", context)};
 }
 
-std::optional<PermissionRequest> GenerateMusicTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> GenerateMusicTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return planOf(input, context).permission();
 }
 
-ToolOutput GenerateMusicTool::run(const QString &input, const ToolContext &context) const
+ToolOutput GenerateMusicTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const Plan plan = planOf(input, context);
     context.holdTo(plan.permission());

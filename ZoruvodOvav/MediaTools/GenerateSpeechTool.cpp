@@ -3,15 +3,10 @@
 #include "MediaTools/AudioTools.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
-#include "Platform/Text.h"
 #include "Providers/Media/GoogleSpeech.h"
 #include "Records/Spending.h"
-#include "Tools/Shared/FileTool.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <cmath>
-
-using JsonObject::text;
 
 static QString voiceList()
 {
@@ -45,15 +40,11 @@ const ToolDefinition &GenerateSpeechTool::definition() const
     return definition;
 }
 
-QString GenerateSpeechTool::summary(const QString &input) const
+QString GenerateSpeechTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    QStringList parts;
-    if (const std::optional<QString> file = text(fields, "file"))
-        parts.append(*file);
-    if (const std::optional<QString> voice = text(fields, "voice")) {
-        parts.append(*voice);
-    } else if (const auto voices = JsonObject::table(JsonObject::object(fields, "voices")); voices && !voices->isEmpty()) {
+    QStringList parts = input.written({"file", "voice"});
+    if (const auto voices = JsonObject::table(JsonObject::object(input.fields(), "voices"));
+        voices && !voices->isEmpty() && !JsonObject::text(input.fields(), "voice")) {
         QStringList names = voices->values();
         names.sort();
         parts.append(names.join(" and "));
@@ -75,15 +66,16 @@ static QString voiceNamed(const QString &name)
 }
 
 // What several speakers say, each with a voice.
-static void addLines(const Json &lines, const Json &fields, SpeechRequest &request)
+static void addLines(const Json &lines, const ToolInput &input, SpeechRequest &request)
 {
-    const QMap<QString, QString> voices = JsonObject::table(JsonObject::object(fields, "voices")).value_or(QMap<QString, QString>());
+    const QMap<QString, QString> voices =
+        JsonObject::table(JsonObject::object(input.fields(), "voices")).value_or(QMap<QString, QString>());
     if (voices.isEmpty() || voices.size() > 2)
         throw Failure("With lines, give voices: each speaker's voice, for one or two speakers ({\"Ana\": \"Kore\", \"Ben\": \"Puck\"}).");
     for (const auto &[speaker, voice] : voices.asKeyValueRange())
         request.voices[speaker] = voiceNamed(voice);
     for (const Json &line : lines) {
-        const auto said = [&](const char *name) { return TaskTools::text(line, name); };
+        const auto said = [&](const char *name) { return ToolInput::text(line, name); };
         if (!request.voices.contains(said("speaker")))
             throw Failure(
                 "A line is said by “" + said("speaker") + "”, who has no voice in voices (" + request.voices.keys().join(", ") + ").");
@@ -93,19 +85,19 @@ static void addLines(const Json &lines, const Json &fields, SpeechRequest &reque
     }
 }
 
-static SpeechRequest requestOf(const Json &fields)
+static SpeechRequest requestOf(const ToolInput &input)
 {
     constexpr qsizetype most = 450; // words
     static const SoundModel plain{
         "google", "gemini-3.8-flash-lite-tts", "Gemini 3.8 Flash-Lite TTS", "Plain reading, at two thirds of the price"},
         expressive{"google", "gemini-3.8-flash-tts", "Gemini 3.8 Flash TTS", "Speech with direction: narration, characters, two speakers"};
-    SpeechRequest request{.model = text(fields, "use") == "plain" ? plain : expressive};
-    const Json &lines = JsonObject::list(fields, "lines");
+    SpeechRequest request{.model = JsonObject::text(input.fields(), "use") == "plain" ? plain : expressive};
+    const Json &lines = JsonObject::list(input.fields(), "lines");
     if (!lines.empty() && std::ranges::all_of(lines, [](const Json &line) { return line.is_object(); })) {
-        addLines(lines, fields, request);
-    } else if (const QString said = TaskTools::text(fields, "text"); !said.isEmpty()) {
-        request.voice = voiceNamed(TaskTools::text(fields, "voice"));
-        request.lines = {{said, {}, TaskTools::text(fields, "style")}};
+        addLines(lines, input, request);
+    } else if (const QString said = input.text("text"); !said.isEmpty()) {
+        request.voice = voiceNamed(input.text("voice"));
+        request.lines = {{said, {}, input.text("style")}};
     } else {
         throw Failure("Say what's spoken, in text (or in lines, for two speakers).");
     }
@@ -144,19 +136,18 @@ PermissionRequest Plan::permission() const
             "\nVoice: " + (voices.isEmpty() ? request.voice : voices.join(", ")) + "\n\n" + said.join('\n')});
 }
 
-static Plan planOf(const QString &input, const ToolContext &context)
+static Plan planOf(const ToolInput &input, const ToolContext &context)
 {
-    const Json fields = FileTool::fields(input);
-    const SpeechRequest request = requestOf(fields);
-    return {request, AudioTools::destination(TaskTools::text(fields, "file"), "wav", context)};
+    const SpeechRequest request = requestOf(input.checked());
+    return {request, AudioTools::destination(input.text("file"), "wav", context)};
 }
 
-std::optional<PermissionRequest> GenerateSpeechTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> GenerateSpeechTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return planOf(input, context).permission();
 }
 
-ToolOutput GenerateSpeechTool::run(const QString &input, const ToolContext &context) const
+ToolOutput GenerateSpeechTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const Plan plan = planOf(input, context);
     context.holdTo(plan.permission());

@@ -4,7 +4,6 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Tools/Shared/ModelOffers.h"
-#include "Tools/Shared/TaskTools.h"
 #include "Tools/Shared/VideoTools.h"
 
 const ToolDefinition &GenerateVideoTool::definition() const
@@ -35,13 +34,13 @@ const ToolDefinition &GenerateVideoTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> GenerateVideoTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> GenerateVideoTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const VideoPlan plan = VideoPlan::of(input, context);
     return plan.permission(ClipOrders::isOpen(plan.call()));
 }
 
-void GenerateVideoTool::prepare(const QString &input, const ToolContext &context) const
+void GenerateVideoTool::prepare(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.offers)
         return;
@@ -53,20 +52,15 @@ void GenerateVideoTool::prepare(const QString &input, const ToolContext &context
     }
 }
 
-QString GenerateVideoTool::summary(const QString &input) const
+QString GenerateVideoTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    QStringList parts;
-    if (const std::optional<QString> file = JsonObject::text(fields, "file"))
-        parts.append(*file);
-    if (const std::optional<qint64> seconds = JsonObject::integer(fields, "seconds"))
+    QStringList parts = input.written({"file"});
+    if (const std::optional<qint64> seconds = JsonObject::integer(input.fields(), "seconds"))
         parts.append(QString::number(*seconds) + 's');
-    if (const std::optional<QString> use = JsonObject::text(fields, "use"))
-        parts.append(*use);
-    return parts.join(" · ");
+    return (parts + input.written({"use"})).join(" · ");
 }
 
-ToolOutput GenerateVideoTool::run(const QString &input, const ToolContext &context) const
+ToolOutput GenerateVideoTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const VideoPlan plan = VideoPlan::of(input, context);
     if (!context.apiKey)

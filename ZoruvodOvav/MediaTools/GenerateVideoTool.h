@@ -7,8 +7,8 @@ class GenerateVideoTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Video"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    void prepare(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    void prepare(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 };

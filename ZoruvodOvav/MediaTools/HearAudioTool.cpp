@@ -1,7 +1,6 @@
 #include "MediaTools/HearAudioTool.h"
 
 #include "MediaTools/AudioTools.h"
-#include "Platform/Json.h"
 #include "Sessions/Saved/ReadMarks.h"
 #include "Tools/Shared/FileTool.h"
 
@@ -20,17 +19,17 @@ const ToolDefinition &HearAudioTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> HearAudioTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> HearAudioTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return FileTool::requestToRead(input, context);
 }
 
-QString HearAudioTool::summary(const QString &input) const
+QString HearAudioTool::summary(const ToolInput &input) const
 {
-    return JsonText::read(input.toUtf8()) ? FileTool::summary(input) : QString();
+    return input.isJson() ? FileTool::summary(input) : QString();
 }
 
-ToolOutput HearAudioTool::run(const QString &input, const ToolContext &context) const
+ToolOutput HearAudioTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString file = FileTool::judgedPath(input, context), path = PathPattern::abbreviated(file);
     if (!QFileInfo::exists(file))

@@ -1,7 +1,6 @@
 #include "MediaTools/ImageMakingTools.h"
 
 #include "MediaTools/ImagePlan.h"
-#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Cloud/CloudInference.h"
@@ -10,7 +9,6 @@
 #include "Tools/Shared/ImageTools.h"
 #include "Tools/Shared/ModelOffers.h"
 #include "Tools/Shared/PaidWork.h"
-#include "Tools/Shared/TaskTools.h"
 #include "Web/SVGPicture.h"
 
 #include <QFileInfo>
@@ -75,12 +73,12 @@ const ToolDefinition &EditImageTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> ImageTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ImageTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return ImagePlan::of(input, context, isEdit_).permission();
 }
 
-void ImageTool::prepare(const QString &input, const ToolContext &context) const
+void ImageTool::prepare(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.offers)
         return;
@@ -95,13 +93,10 @@ void ImageTool::prepare(const QString &input, const ToolContext &context) const
     }
 }
 
-QString ImageTool::summary(const QString &input) const
+QString ImageTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    QStringList parts;
-    for (const char *name : {"file", "use"})
-        if (const QString text = JsonObject::text(fields, name).value_or(""); !text.isEmpty())
-            parts.append(text);
+    QStringList parts = input.written({"file", "use"});
+    parts.removeAll("");
     return parts.join(" · ");
 }
 
@@ -183,7 +178,7 @@ static ToolOutput saved(const QString &file, const ImageResult &result, const Im
     return output;
 }
 
-ToolOutput ImageTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ImageTool::run(const ToolInput &input, const ToolContext &context) const
 {
     static StoppableGate oneAtATime;
     const ImagePlan plan = ImagePlan::of(input, context, isEdit_);

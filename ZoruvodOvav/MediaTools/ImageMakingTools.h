@@ -8,10 +8,10 @@ public:
     explicit ImageTool(bool isEdit) : isEdit_(isEdit) { }
 
     QString label() const override { return "Image"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    void prepare(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    void prepare(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 
 private:
     const bool isEdit_;

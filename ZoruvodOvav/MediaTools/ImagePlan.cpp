@@ -5,15 +5,12 @@
 #include "Providers/Cloud/CloudInference.h"
 #include "Providers/Media/GoogleImages.h"
 #include "Providers/Media/OpenAIImages.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"
 #include "Tools/Shared/ModelOffers.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <QFileInfo>
 
 using Format = ImageRequest::Format;
-using TaskTools::text;
 
 static QString modelsFile(const ToolContext &context)
 {
@@ -86,8 +83,8 @@ namespace {
 // The wishes of one call, for one model.
 class Wishes {
 public:
-    Wishes(const Json &fields, const ImageModel &model, bool isDraft, bool isEdit) :
-        fields_(fields), model_(model), isDraft_(isDraft), isEdit_(isEdit), isGoogle_(model.provider == "google"),
+    Wishes(const ToolInput &input, const ImageModel &model, bool isDraft, bool isEdit) :
+        input_(input), model_(model), isDraft_(isDraft), isEdit_(isEdit), isGoogle_(model.provider == "google"),
         isHosted_(model.provider == CloudInference::image().provider)
     {
     }
@@ -104,7 +101,7 @@ public:
                 throw Failure("A format is png, jpeg, webp, svg or gif.");
             request.format = *format;
         }
-        request.transparent = JsonObject::boolean(fields_, "transparent").value_or(false);
+        request.transparent = JsonObject::boolean(input_.fields(), "transparent").value_or(false);
         if (isHosted_)
             beSimple(request);
         setSize(request);
@@ -118,12 +115,12 @@ public:
     }
 
 private:
-    QString said(const char *name) const { return text(fields_, name); }
+    QString said(const char *name) const { return input_.text(name); }
 
     void beSimple(const ImageRequest &request) const
     {
         const QString size = said("size");
-        const bool hasReferences = !JsonObject::texts(fields_, "references").value_or(QStringList()).isEmpty();
+        const bool hasReferences = !JsonObject::texts(input_.fields(), "references").value_or(QStringList()).isEmpty();
         if (request.format != Format::PNG || isEdit_ || (!size.isEmpty() && size != "auto") || !said("quality").isEmpty() ||
             !said("complexity").isEmpty() || request.transparent || hasReferences)
             throw Failure("Pellar Cloud Image supports new PNG images from a text prompt with automatic settings.");
@@ -161,7 +158,7 @@ private:
     void setFrames(ImageRequest &request) const
     {
         const auto within = [&](const char *name, int least, int most, const char *problem) -> std::optional<int> {
-            const std::optional<qint64> value = JsonObject::integer(fields_, name);
+            const std::optional<qint64> value = JsonObject::integer(input_.fields(), name);
             if (value && (*value < least || *value > most))
                 throw Failure(problem);
             return value;
@@ -170,18 +167,18 @@ private:
         request.frameMilliseconds = within("frame_ms", 20, 2000, "A gif's frames show for 20 to 2000 milliseconds each.");
     }
 
-    const Json &fields_;
+    const ToolInput &input_;
     const ImageModel &model_;
     const bool isDraft_, isEdit_, isGoogle_, isHosted_;
 };
 
 }
 
-static QList<InputPicture> picturesOf(const Json &fields, const ImageRequest &request, bool isEdit, const ToolContext &context)
+static QList<InputPicture> picturesOf(const ToolInput &input, const ImageRequest &request, bool isEdit, const ToolContext &context)
 {
-    QStringList names = JsonObject::texts(fields, "references").value_or(QStringList());
+    QStringList names = JsonObject::texts(input.fields(), "references").value_or(QStringList());
     if (isEdit) {
-        const QString changed = text(fields, "image");
+        const QString changed = input.text("image");
         if (changed.isEmpty())
             throw Failure("Name the picture to change, in image.");
         names.prepend(changed);
@@ -220,10 +217,10 @@ static Destination destination(const QString &named, Format format, const ToolCo
     return Destination::at(path, named, context);
 }
 
-static QList<ImageMarkup::Mark> marksOf(const Json &fields)
+static QList<ImageMarkup::Mark> marksOf(const ToolInput &input)
 {
     using Mark = ImageMarkup::Mark;
-    const Json &list = JsonObject::list(fields, "marks");
+    const Json &list = JsonObject::list(input.fields(), "marks");
     QList<Mark> marks;
     if (!std::ranges::all_of(list, [](const Json &mark) { return mark.is_object(); }))
         return marks;
@@ -243,17 +240,16 @@ static QList<ImageMarkup::Mark> marksOf(const Json &fields)
     return marks;
 }
 
-ImagePlan ImagePlan::of(const QString &input, const ToolContext &context, bool isEdit)
+ImagePlan ImagePlan::of(const ToolInput &input, const ToolContext &context, bool isEdit)
 {
-    const Json fields = FileTool::fields(input);
-    const bool isDraft = text(fields, "use") != "final";
-    const Chosen chosen = ::chosen(isDraft, AddedModels::quality(text(fields, "model")), context);
-    ImagePlan plan{.request = Wishes(fields, chosen.model, isDraft, isEdit).request(), .isEdit = isEdit, .missing = chosen.missing};
+    const bool isDraft = input.checked().text("use") != "final";
+    const Chosen chosen = ::chosen(isDraft, AddedModels::quality(input.text("model")), context);
+    ImagePlan plan{.request = Wishes(input, chosen.model, isDraft, isEdit).request(), .isEdit = isEdit, .missing = chosen.missing};
     if (const std::optional<QString> need = ImageModels::lack(chosen.model, plan.request)) {
         const std::optional<ImageModel> other = standIn(isDraft, context);
         if (!other)
             throw lack(chosen.model, *need, isDraft, context);
-        plan.request = Wishes(fields, *other, isDraft, isEdit).request();
+        plan.request = Wishes(input, *other, isDraft, isEdit).request();
         plan.note = "It was made with " + other->name + ": " + chosen.model.name + " can't make " + *need + '.';
     }
     if (chosen.missing)
@@ -262,12 +258,12 @@ ImagePlan ImagePlan::of(const QString &input, const ToolContext &context, bool i
         if (const std::optional<QString> problem = GoogleImages::problem(plan.request))
             throw Failure(*problem);
 
-    plan.pictures = picturesOf(fields, plan.request, isEdit, context);
+    plan.pictures = picturesOf(input, plan.request, isEdit, context);
     if (isEdit)
         keepSize(plan.request, plan.pictures.first());
-    plan.file = destination(text(fields, "file"), plan.request.format, context);
+    plan.file = destination(input.text("file"), plan.request.format, context);
     if (isEdit)
-        plan.marks = marksOf(fields);
+        plan.marks = marksOf(input);
     else if (!plan.pictures.isEmpty())
         plan.request.prompt =
             "Draw a new picture, keeping to the reference pictures given for who and what things look like and for the style. "

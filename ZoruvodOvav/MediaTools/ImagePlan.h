@@ -4,6 +4,7 @@
 #include "MediaTools/Destination.h"
 #include "MediaTools/InputPicture.h"
 #include "Platform/Failure.h"
+#include "Tools/ToolInput.h"
 
 // What a call for a picture comes to: which model makes it, of what, and where it is saved. Making a plan changes nothing.
 struct ImagePlan {
@@ -16,7 +17,7 @@ struct ImagePlan {
     std::optional<ModelQuality> missing{}; // which the call asked for, and the user has no model of
 
     // Fails with the sentence that tells the agent what to ask for instead.
-    static ImagePlan of(const QString &input, const ToolContext &context, bool isEdit);
+    static ImagePlan of(const ToolInput &input, const ToolContext &context, bool isEdit);
 
     PermissionRequest permission() const;
     // The known models that can make what some can't.

@@ -5,18 +5,14 @@
 #include "Platform/Json.h"
 #include "Providers/AddedModels.h"
 #include "Providers/Media/XAIVideos.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/Shared/ImageTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <QCryptographicHash>
 #include <QFileInfo>
 
-using TaskTools::text;
-
-static QStringList textsOf(const Json &fields, const char *name)
+static QStringList textsOf(const ToolInput &input, const char *name)
 {
-    return JsonObject::texts(fields, name).value_or(QStringList());
+    return JsonObject::texts(input.fields(), name).value_or(QStringList());
 }
 
 // The agent's own model comes first, then the user's, then the usual one. Few can speak, so the user's choice doesn't count there.
@@ -41,43 +37,43 @@ static void choose(VideoPlan &plan, bool speech, const std::optional<ModelQualit
     }
 }
 
-static void setShape(VideoRequest &request, const Json &fields)
+static void setShape(VideoRequest &request, const ToolInput &input)
 {
     request.seconds = 5;
-    if (const std::optional<qint64> seconds = JsonObject::integer(fields, "seconds")) {
+    if (const std::optional<qint64> seconds = JsonObject::integer(input.fields(), "seconds")) {
         if (*seconds < 1 || *seconds > 15)
             throw Failure("A clip is 1 to 15 seconds.");
         request.seconds = int(*seconds);
     }
     request.resolution = "720p";
-    if (const QString resolution = text(fields, "resolution"); !resolution.isEmpty()) {
+    if (const QString resolution = input.text("resolution"); !resolution.isEmpty()) {
         if (!XAIVideos::resolutions.contains(resolution))
             throw Failure("A resolution is 480p, 720p or 1080p.");
         request.resolution = resolution;
     }
-    if (const QString ratio = text(fields, "aspect_ratio"); !ratio.isEmpty()) {
+    if (const QString ratio = input.text("aspect_ratio"); !ratio.isEmpty()) {
         if (!XAIVideos::aspectRatios.contains(ratio))
             throw Failure("An aspect ratio is one of: " + XAIVideos::aspectRatios.join(", ") + '.');
         request.aspectRatio = ratio;
     }
 }
 
-static void addPictures(VideoPlan &plan, const Json &fields, bool speech, const ToolContext &context)
+static void addPictures(VideoPlan &plan, const ToolInput &input, bool speech, const ToolContext &context)
 {
     VideoRequest &request = plan.request;
-    const auto picture = [&](const char *name, std::optional<InputPicture> &place, std::optional<ImageInput> &input) {
-        const QString path = text(fields, name);
+    const auto picture = [&](const char *name, std::optional<InputPicture> &place, std::optional<ImageInput> &sent) {
+        const QString path = input.text(name);
         if (path.isEmpty())
             return;
         place = InputPicture::named(path, context);
-        input = ImageInput{.fileName = place->fileName()};
+        sent = ImageInput{.fileName = place->fileName()};
     };
     picture("first_frame", plan.firstFrame, request.firstFrame);
-    const QStringList references = textsOf(fields, "references");
-    for (const QString &voice : textsOf(fields, "voices"))
+    const QStringList references = textsOf(input, "references");
+    for (const QString &voice : textsOf(input, "voices"))
         request.voices.append(voice.toLower());
     const bool hasMore = !references.isEmpty() || !request.voices.isEmpty();
-    if (!speech && (hasMore || !text(fields, "last_frame").isEmpty()))
+    if (!speech && (hasMore || !input.text("last_frame").isEmpty()))
         throw Failure(
             "A last frame, references and voices need the speech model: add \"use\": \"speech\" (it costs more), or leave them out.");
     picture("last_frame", plan.lastFrame, request.lastFrame);
@@ -103,18 +99,17 @@ static Destination destination(const QString &named, const ToolContext &context)
     return Destination::at(path, named, context);
 }
 
-VideoPlan VideoPlan::of(const QString &input, const ToolContext &context)
+VideoPlan VideoPlan::of(const ToolInput &input, const ToolContext &context)
 {
-    const Json fields = FileTool::fields(input);
-    const bool speech = JsonObject::text(fields, "use") == "speech";
+    const bool speech = JsonObject::text(input.checked().fields(), "use") == "speech";
     VideoPlan plan;
-    choose(plan, speech, AddedModels::quality(text(fields, "model")), context);
-    plan.request.prompt = text(fields, "prompt");
+    choose(plan, speech, AddedModels::quality(input.text("model")), context);
+    plan.request.prompt = input.text("prompt");
     if (plan.request.prompt.isEmpty())
         throw Failure("Say what happens in the clip, in prompt.");
-    setShape(plan.request, fields);
-    addPictures(plan, fields, speech, context);
-    plan.file = destination(text(fields, "file"), context);
+    setShape(plan.request, input);
+    addPictures(plan, input, speech, context);
+    plan.file = destination(input.text("file"), context);
     return plan;
 }
 

@@ -3,6 +3,7 @@
 #include "MediaTools/Destination.h"
 #include "MediaTools/InputPicture.h"
 #include "Providers/Media/VideoRequest.h"
+#include "Tools/ToolInput.h"
 
 // What a call for a clip comes to. Making a plan changes nothing.
 struct VideoPlan {
@@ -15,7 +16,7 @@ struct VideoPlan {
     std::optional<ModelQuality> missing{}; // which the call asked for, and the user has no model of
 
     // Fails with the sentence that tells the agent what to ask for instead.
-    static VideoPlan of(const QString &input, const ToolContext &context);
+    static VideoPlan of(const ToolInput &input, const ToolContext &context);
 
     // By which the same call is known again.
     QString call() const;

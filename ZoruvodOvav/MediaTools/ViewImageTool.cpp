@@ -29,12 +29,12 @@ const ToolDefinition &ViewImageTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> ViewImageTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ViewImageTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return FileTool::request("Read", FileTool::path(input, context), "Look at this picture?");
 }
 
-QString ViewImageTool::summary(const QString &input) const
+QString ViewImageTool::summary(const ToolInput &input) const
 {
     return FileTool::summary(input);
 }
@@ -78,10 +78,10 @@ static std::optional<QByteArray> contentsOf(const QString &file)
     }
 }
 
-ToolOutput ViewImageTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ViewImageTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString file = FileTool::judgedPath(input, context), path = PathPattern::abbreviated(file), lower = file.toLower();
-    const Json fields = FileTool::fields(input);
+    const Json &fields = input.fields();
     std::optional<QRectF> region;
     if (const auto asked = fields.find("region"); asked != fields.end() && asked->is_object()) {
         region = ImageTools::region(*asked);

@@ -21,23 +21,23 @@ const ToolDefinition &ViewVideoTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> ViewVideoTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ViewVideoTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     return FileTool::request("Read", FileTool::path(input, context), "Look at this video?");
 }
 
-QString ViewVideoTool::summary(const QString &input) const
+QString ViewVideoTool::summary(const ToolInput &input) const
 {
     return FileTool::summary(input);
 }
 
-ToolOutput ViewVideoTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ViewVideoTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString file = FileTool::judgedPath(input, context), path = PathPattern::abbreviated(file);
     if (!QFileInfo::exists(file))
         return ToolOutput::refused("There's no file at " + path + '.', "Not found");
     ReadMarks::take(file, *context.outsideContent);
-    const qint64 stills = std::clamp<qint64>(JsonObject::integer(FileTool::fields(input), "stills").value_or(3), 1, 8);
+    const qint64 stills = std::clamp<qint64>(JsonObject::integer(input.fields(), "stills").value_or(3), 1, 8);
     const ToolOutput output = VideoTools::shown(file, context, "", int(stills));
     return output.succeeded ? output : ToolOutput::refused(path + " isn't a video that can be read (mp4 or mov).", "Not a video");
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/JsonName.h"
 #include "Platform/Names.h"
 
 #include <functional>
@@ -29,8 +30,8 @@ struct Connector {
     Kind kind = Kind::BuiltIn;
     QString instructions;
     QList<ConnectorTool> tools;
-    // The tool's name and its arguments as the text of a JSON object. Blocks; throws a `Failure`.
-    std::function<ConnectorResult(const QString &tool, const QString &input)> call;
+    // `arguments` is an object. Blocks; throws a `Failure`.
+    std::function<ConnectorResult(const QString &tool, const Json &arguments)> call;
 };
 template <>
 inline constexpr auto namesOf<Connector::Kind> = std::array{"built in", "MCP server"};

@@ -3,7 +3,6 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
-#include "Tools/Shared/FileTool.h"
 #include "Tools/UserQuestion.h"
 #include "WebTools/WebFetchTool.h"
 
@@ -91,9 +90,9 @@ const ToolDefinition &UseBrowserTool::definition() const
     return definition;
 }
 
-static std::optional<QString> said(const Json &fields, const char *name)
+static std::optional<QString> said(const ToolInput &input, const char *name)
 {
-    const QString text = JsonObject::text(fields, name).value_or("").trimmed();
+    const QString text = input.text(name);
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }
 
@@ -107,9 +106,9 @@ static Value needed(const std::optional<Value> &value, const char *sentence)
 
 static const char noAddress[] = "Give `url`: a web address, starting with https:// or http://.";
 
-static std::optional<QUrl> address(const Json &fields)
+static std::optional<QUrl> address(const ToolInput &input)
 {
-    const std::optional<QString> text = said(fields, "url");
+    const std::optional<QString> text = said(input, "url");
     if (!text)
         return {};
     const QUrl url(text->contains("://") ? *text : "https://" + *text);
@@ -118,17 +117,18 @@ static std::optional<QUrl> address(const Json &fields)
     return url;
 }
 
-static qint64 element(const Json &fields)
+static qint64 element(const ToolInput &input)
 {
-    return needed(JsonObject::integer(fields, "element"), "Give `element`: the number of the thing to use, from a read of the tab.");
+    return needed(
+        JsonObject::integer(input.fields(), "element"), "Give `element`: the number of the thing to use, from a read of the tab.");
 }
 
-Request UseBrowserTool::request(const Json &fields)
+Request UseBrowserTool::request(const ToolInput &input)
 {
-    const QString action = JsonObject::text(fields, "action").value_or("");
-    const auto flag = [&](const char *name) { return JsonObject::boolean(fields, name).value_or(false); };
-    Request::Tab tab = JsonObject::text(fields, "tab");
-    if (tab && Text::trimmedOfSpaces(*tab).isEmpty())
+    const QString action = JsonObject::text(input.fields(), "action").value_or("");
+    const auto flag = [&](const char *name) { return JsonObject::boolean(input.fields(), name).value_or(false); };
+    Request::Tab tab = JsonObject::text(input.fields(), "tab");
+    if (input.text("tab").isEmpty())
         tab.reset();
     const auto namedTab = [&] { return needed(tab, "Say which tab, by its ID from the list (\"tabs\")."); };
 
@@ -137,27 +137,27 @@ Request UseBrowserTool::request(const Json &fields)
     if (action == "read")
         return {Request::Read{tab}};
     if (action == "open")
-        return {Request::Open{needed(address(fields), noAddress), tab, flag("new_tab")}};
+        return {Request::Open{needed(address(input), noAddress), tab, flag("new_tab")}};
     if (action == "bookmarks")
         return {Request::Bookmarks()};
     if (action == "bookmark")
-        return {Request::Keep{address(fields), said(fields, "title"), said(fields, "folder"), tab}};
+        return {Request::Keep{address(input), said(input, "title"), said(input, "folder"), tab}};
     if (action == "bookmark_folder")
-        return {Request::Folder{needed(said(fields, "folder"), "Give `folder`: what to call the folder.")}};
+        return {Request::Folder{needed(said(input, "folder"), "Give `folder`: what to call the folder.")}};
     if (action == "remove_bookmark") {
-        const Request::Forget forget{.url = address(fields), .folder = said(fields, "folder")};
+        const Request::Forget forget{.url = address(input), .folder = said(input, "folder")};
         if (!forget.url && !forget.folder)
             throw BrowserTrouble("Give `url`, the bookmark's page, or `folder`, to take a whole folder off.");
         return {forget};
     }
     if (action == "click")
-        return {Request::Click{.tab = tab, .element = element(fields), .site = {}}};
+        return {Request::Click{.tab = tab, .element = element(input), .site = {}}};
     if (action == "type") {
-        const QString text = needed(JsonObject::text(fields, "text"), "Give `text`: what to type.");
-        return {Request::Type{.tab = tab, .element = element(fields), .text = text, .enter = flag("enter"), .site = {}}};
+        const QString text = needed(JsonObject::text(input.fields(), "text"), "Give `text`: what to type.");
+        return {Request::Type{.tab = tab, .element = element(input), .text = text, .enter = flag("enter"), .site = {}}};
     }
     if (action == "scroll")
-        return {Request::Scroll{tab, JsonObject::text(fields, "direction") != "up"}};
+        return {Request::Scroll{tab, JsonObject::text(input.fields(), "direction") != "up"}};
     if (action == "back")
         return {Request::Back{tab}};
     if (action == "forward")
@@ -182,12 +182,12 @@ static std::pair<const Request::Tab *, QString *> worked(Request &request)
     return {};
 }
 
-std::optional<PermissionRequest> UseBrowserTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> UseBrowserTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.browser)
         return {};
     try {
-        Request asked = request(FileTool::fields(input));
+        Request asked = request(input.checked());
         if (const auto *open = std::get_if<Request::Open>(&asked.what))
             return WebFetchTool::request(open->url);
         const Request::Tab *tab = worked(asked).first;
@@ -205,14 +205,9 @@ std::optional<PermissionRequest> UseBrowserTool::permissionRequest(const QString
     }
 }
 
-QString UseBrowserTool::summary(const QString &input) const
+QString UseBrowserTool::summary(const ToolInput &input) const
 {
-    Json fields;
-    try {
-        fields = FileTool::fields(input);
-    } catch (const Failure &) {
-        // Then there is nothing to tell.
-    }
+    const Json &fields = input.fields();
     const auto text = [&](const char *name) { return JsonObject::text(fields, name).value_or(""); };
     const QString action = text("action");
     QStringList words{action};
@@ -269,17 +264,16 @@ static bool agrees(Request::Forget &asked, const UserQuestion &about, const Tool
     return !question.ask(context).isNo();
 }
 
-ToolOutput UseBrowserTool::run(const QString &input, const ToolContext &context) const
+ToolOutput UseBrowserTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.browser)
         return ToolOutput::refused("There's no browser in this chat. The browser is the " DESKTOP_APP
                                    "'s Browser window (the dock's Browser tile), and it's the chat beside the page there that can use it. "
                                    "To read a web page here, use web_fetch.",
             "No browser here");
-    const Json fields = FileTool::fields(input);
     Request asked{Request::Tabs()};
     try {
-        asked = request(fields);
+        asked = request(input.checked());
     } catch (const BrowserTrouble &trouble) {
         return ToolOutput::refused(trouble.message(), BrowserAnswer::line(trouble.message(), 60));
     }
@@ -297,7 +291,7 @@ ToolOutput UseBrowserTool::run(const QString &input, const ToolContext &context)
         output.outsideContent = true; // it may hold words of the page's: the choices of a list, an error of a script
         return output;
     }
-    const QString text = answer.text(JsonObject::integer(fields, "start").value_or(0));
+    const QString text = answer.text(JsonObject::integer(input.fields(), "start").value_or(0));
     ToolOutput output{
         .text = text.isEmpty() ? "Done." : text, .summary = summaryOf(answer), .outsideContent = true, .privateContent = answer.isPersonal};
     if (answer.picture)

@@ -39,17 +39,16 @@ const ToolDefinition &ViewPageTool::definition() const
     return definition;
 }
 
-QString ViewPageTool::summary(const QString &input) const
+QString ViewPageTool::summary(const ToolInput &input) const
 {
-    const Json fields = JsonText::read(input.toUtf8()).value_or(Json());
-    return JsonObject::text(fields, "url").value_or("") +
-        (JsonObject::text(fields, "script").value_or("").isEmpty() ? "" : " · with a script");
+    return JsonObject::text(input.fields(), "url").value_or("") +
+        (JsonObject::text(input.fields(), "script").value_or("").isEmpty() ? "" : " · with a script");
 }
 
 // Where the picture is kept; nothing when nobody asked for that. Always a JPEG.
-static std::optional<QString> target(const Json &fields, const ToolContext &context)
+static std::optional<QString> target(const ToolInput &input, const ToolContext &context)
 {
-    const QString save = Text::trimmedOfSpaces(JsonObject::text(fields, "save").value_or(""));
+    const QString save = input.text("save");
     if (save.isEmpty())
         return {};
     const QString path = PathPattern::resolved(save, context.folder);
@@ -64,9 +63,9 @@ static bool isOutside(const std::optional<QString> &target, const ToolContext &c
     return target && !ImageTools::isInFolders(*target, context);
 }
 
-std::optional<PermissionRequest> ViewPageTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> ViewPageTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
-    const std::optional<QString> file = target(FileTool::fields(input), context);
+    const std::optional<QString> file = target(input.checked(), context);
     if (!file || isOutside(file, context))
         return {};
     FileTool::leaveBundlesAlone(*file);
@@ -94,11 +93,11 @@ static ToolOutput notAService(const QList<Service> &services)
         "Not a service here");
 }
 
-ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ViewPageTool::run(const ToolInput &input, const ToolContext &context) const
 {
     context.holdTo(permissionRequest(input, context));
-    const Json fields = FileTool::fields(input);
-    const QString address = JsonObject::text(fields, "url").value_or("").trimmed();
+    const Json &fields = input.checked().fields();
+    const QString address = input.text("url");
     const QUrl url(address);
     const QList<Service> services = Services::within(context.permissions->fence());
     if (!serviceAt(url, services))
@@ -112,7 +111,7 @@ ToolOutput ViewPageTool::run(const QString &input, const ToolContext &context) c
                 "A region is x, y, width and height as fractions of the page, from its top left corner, all within 0 to 1.",
                 "Not a region");
     }
-    const std::optional<QString> file = target(fields, context);
+    const std::optional<QString> file = target(input, context);
     if (isOutside(file, context))
         return ToolOutput::refused("A page's picture is saved in this session's folder (" + PathPattern::abbreviated(context.folder) +
                 ") or its creations': give a path inside one.",

@@ -8,7 +8,7 @@ public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Page"; }
     // Only a picture that is kept needs one.
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 };

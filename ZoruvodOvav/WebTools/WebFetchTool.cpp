@@ -48,16 +48,16 @@ static QString written(const QUrl &address)
     return address.toString(QUrl::FullyEncoded);
 }
 
-static QUrl addressIn(const QString &input)
+static QUrl addressIn(const ToolInput &input)
 {
-    const QString text = Text::trimmedOfSpaces(JsonObject::text(FileTool::fields(input), "url").value_or(""));
+    const QString text = input.checked().text("url");
     const QUrl address(text);
     if (!address.isValid() || (address.scheme() != "http" && address.scheme() != "https") || address.host().isEmpty())
         throw Failure("“" + text + "” isn't a web address. It should start with https:// or http://.");
     return address;
 }
 
-static QUrl publicAddressIn(const QString &input, bool mayLookUp)
+static QUrl publicAddressIn(const ToolInput &input, bool mayLookUp)
 {
     const QUrl address = addressIn(input);
     if (const QString host = address.host(QUrl::FullyEncoded); mayLookUp ? WebAddress::isLocal(host) : WebAddress::isWrittenLocal(host))
@@ -65,10 +65,9 @@ static QUrl publicAddressIn(const QString &input, bool mayLookUp)
     return address;
 }
 
-static std::optional<QString> savePathIn(const QString &input)
+static std::optional<QString> savePathIn(const ToolInput &input)
 {
-    const std::optional<QString> path = JsonObject::text(FileTool::fields(input), "save");
-    return path && !Text::trimmedOfSpaces(*path).isEmpty() ? path : std::nullopt;
+    return input.text("save").isEmpty() ? std::nullopt : JsonObject::text(input.fields(), "save");
 }
 
 PermissionRequest WebFetchTool::request(const QUrl &address)
@@ -80,27 +79,23 @@ PermissionRequest WebFetchTool::request(const QUrl &address)
         .matching = PermissionRequest::Matching::Domain};
 }
 
-std::optional<PermissionRequest> WebFetchTool::permissionRequest(const QString &input, const ToolContext &) const
+std::optional<PermissionRequest> WebFetchTool::permissionRequest(const ToolInput &input, const ToolContext &) const
 {
     return request(publicAddressIn(input, false)); // a name can carry something out before anybody has allowed it
 }
 
-QString WebFetchTool::summary(const QString &input) const
+QString WebFetchTool::summary(const ToolInput &input) const
 {
     try {
         return written(addressIn(input));
     } catch (const Failure &) {
-        return input;
+        return input.asWritten();
     }
 }
 
-bool WebFetchTool::isLookup(const QString &input) const
+bool WebFetchTool::isLookup(const ToolInput &input) const
 {
-    try {
-        return !savePathIn(input);
-    } catch (const Failure &) {
-        return true;
-    }
+    return !savePathIn(input);
 }
 
 namespace {
@@ -282,7 +277,7 @@ static ToolOutput keep(const Fetched &fetched, const QString &path, const ToolCo
     return output;
 }
 
-ToolOutput WebFetchTool::run(const QString &input, const ToolContext &context) const
+ToolOutput WebFetchTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QUrl address = publicAddressIn(input, true);
     const QString asked = written(address);

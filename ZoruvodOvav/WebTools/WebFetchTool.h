@@ -7,11 +7,11 @@ class WebFetchTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "WebFetch"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
-    bool bringsOutsideContent(const QString &, const ToolContext &) const override { return true; }
-    bool isLookup(const QString &input) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
+    bool bringsOutsideContent(const ToolInput &, const ToolContext &) const override { return true; }
+    bool isLookup(const ToolInput &input) const override;
 
     // To read a page of the web, wherever it is shown.
     static PermissionRequest request(const QUrl &address);

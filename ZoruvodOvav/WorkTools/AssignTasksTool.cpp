@@ -50,19 +50,18 @@ struct Handout {
 
 }
 
-static QList<Assignment> assignmentsIn(const QString &input)
+static QList<Assignment> assignmentsIn(const ToolInput &input)
 {
-    const Json fields = TaskTools::object(input);
     QList<Assignment> assignments;
-    for (const Json &item : JsonObject::list(fields, "tasks")) {
+    for (const Json &item : JsonObject::list(input.fields(), "tasks")) {
         if (!item.is_object())
             return {};
-        assignments.append({TaskTools::number(item, "id"), TaskTools::text(item, "instructions")});
+        assignments.append({JsonObject::integer(item, "id").value_or(0), ToolInput::text(item, "instructions")});
     }
     return assignments;
 }
 
-QString AssignTasksTool::summary(const QString &input) const
+QString AssignTasksTool::summary(const ToolInput &input) const
 {
     QStringList ids;
     for (const Assignment &assignment : assignmentsIn(input))
@@ -251,7 +250,7 @@ static std::vector<Reply> repliesTo(const QList<Handout> &work, const Project &p
     return replies;
 }
 
-ToolOutput AssignTasksTool::run(const QString &input, const ToolContext &context) const
+ToolOutput AssignTasksTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.project)
         return TaskTools::outsideProject();

@@ -15,7 +15,7 @@ const ToolDefinition &DateTimeTool::definition() const
     return definition;
 }
 
-ToolOutput DateTimeTool::run(const QString &, const ToolContext &) const
+ToolOutput DateTimeTool::run(const ToolInput &, const ToolContext &) const
 {
     const QDateTime now = QDateTime::currentDateTime();
     const int offset = now.offsetFromUtc();

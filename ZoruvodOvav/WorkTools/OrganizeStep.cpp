@@ -3,16 +3,14 @@
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/Agent.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <QRegularExpression>
 
 using Kind = OrganizeStep::Kind;
 
-QList<OrganizeStep> OrganizeStep::read(const QString &input)
+QList<OrganizeStep> OrganizeStep::read(const ToolInput &input)
 {
-    const Json object = TaskTools::object(input);
-    const Json *actions = JsonObject::member(object, "actions");
+    const Json *actions = JsonObject::member(input.fields(), "actions");
     if (!actions || !actions->is_array() || !std::ranges::all_of(*actions, [](const Json &action) { return action.is_object(); }))
         return {};
     QList<OrganizeStep> steps;
@@ -34,7 +32,7 @@ QString OrganizeStep::bare(const QString &handle)
 
 QString OrganizeStep::text(const char *key) const
 {
-    return TaskTools::text(fields, key);
+    return ToolInput::text(fields, key);
 }
 
 QStringList OrganizeStep::handles(const char *key) const

@@ -2,6 +2,7 @@
 
 #include "Platform/Json.h"
 #include "Platform/Names.h"
+#include "Tools/ToolInput.h"
 
 // One thing to do in the workspace, as a model gives it.
 struct OrganizeStep {
@@ -11,7 +12,7 @@ struct OrganizeStep {
     Json fields{};
 
     // Those of a call's input. What isn't one is left out.
-    static QList<OrganizeStep> read(const QString &input);
+    static QList<OrganizeStep> read(const ToolInput &input);
     // A handle without its "::" or "@", in lowercase.
     static QString bare(const QString &handle);
 

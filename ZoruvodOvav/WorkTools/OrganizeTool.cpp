@@ -37,7 +37,7 @@ const ToolDefinition &OrganizeTool::definition() const
     return definition;
 }
 
-QString OrganizeTool::summary(const QString &input) const
+QString OrganizeTool::summary(const ToolInput &input) const
 {
     const QList<OrganizeStep> steps = OrganizeStep::read(input);
     QStringList parts;
@@ -48,7 +48,7 @@ QString OrganizeTool::summary(const QString &input) const
     return parts.join(", ");
 }
 
-bool OrganizeTool::isLookup(const QString &input) const
+bool OrganizeTool::isLookup(const ToolInput &input) const
 {
     const QList<OrganizeStep> steps = OrganizeStep::read(input);
     return !steps.isEmpty() && std::ranges::none_of(steps, &OrganizeStep::isChange);
@@ -121,7 +121,7 @@ static QString summaryOf(const QStringList &marks, qsizetype left, qsizetype fai
     return parts.isEmpty() ? "Nothing made" : parts.join(" · ");
 }
 
-ToolOutput OrganizeTool::run(const QString &input, const ToolContext &context) const
+ToolOutput OrganizeTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QList<OrganizeStep> steps = OrganizeStep::read(input);
     if (steps.isEmpty())

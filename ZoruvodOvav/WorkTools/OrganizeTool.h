@@ -7,7 +7,7 @@ class OrganizeTool : public Tool {
 public:
     const ToolDefinition &definition() const override;
     QString label() const override { return "Organize"; }
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
-    bool isLookup(const QString &input) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
+    bool isLookup(const ToolInput &input) const override;
 };

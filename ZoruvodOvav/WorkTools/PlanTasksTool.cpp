@@ -1,6 +1,5 @@
 #include "WorkTools/PlanTasksTool.h"
 
-#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Tools/Shared/TaskTools.h"
@@ -25,9 +24,9 @@ const ToolDefinition &PlanTasksTool::definition() const
     return definition;
 }
 
-QString PlanTasksTool::summary(const QString &input) const
+QString PlanTasksTool::summary(const ToolInput &input) const
 {
-    return Text::counted(TaskTools::proposals(TaskTools::object(input), "tasks").size(), "task");
+    return Text::counted(TaskTools::proposals(input, "tasks").size(), "task");
 }
 
 static QStringList membersOf(const Project &project)
@@ -59,21 +58,20 @@ static std::optional<ToolOutput> refusal(const QList<ProjectTasks::Proposal> &ta
         "Owners who aren't members");
 }
 
-ToolOutput PlanTasksTool::run(const QString &input, const ToolContext &context) const
+ToolOutput PlanTasksTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.project)
         return TaskTools::outsideProject();
     const Project project = TaskTools::projectNow(context);
     if (const std::optional<ToolOutput> refusal = TaskTools::onlyTheLead(project, context, "plans its work"))
         return *refusal;
-    const Json fields = TaskTools::object(input);
-    const QList<ProjectTasks::Proposal> tasks = TaskTools::proposals(fields, "tasks");
+    const QList<ProjectTasks::Proposal> tasks = TaskTools::proposals(input, "tasks");
     if (tasks.isEmpty() || std::ranges::any_of(tasks, [](const auto &task) { return task.title.isEmpty(); }))
         return ToolOutput::refused("A plan needs at least one task, each with a title.", "No tasks");
     if (const std::optional<ToolOutput> refusal = ::refusal(tasks, project))
         return *refusal;
 
-    const QString goal = TaskTools::text(fields, "goal");
+    const QString goal = input.text("goal");
     const TaskList before = ProjectTasks::load(project);
     const QString kept = before.done() > 0 ? ", keeping the " + QString::number(before.done()) + " done" : "";
     const UserQuestion question{.request = {.tool = "Tasks",

@@ -13,7 +13,7 @@ const ToolDefinition &ReadTasksTool::definition() const
     return definition;
 }
 
-ToolOutput ReadTasksTool::run(const QString &, const ToolContext &context) const
+ToolOutput ReadTasksTool::run(const ToolInput &, const ToolContext &context) const
 {
     if (!context.project)
         return TaskTools::outsideProject();

@@ -6,8 +6,6 @@
 #include "Platform/RunningWork.h"
 #include "Platform/Wording.h"
 #include "Records/RecordFile.h"
-#include "Tools/Shared/FileTool.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -44,9 +42,9 @@ namespace {
 // A call as it was written. What it would do is worked out the same way for the user's approval and for the work itself.
 class RoutineCall {
 public:
-    RoutineCall(const QString &input, const ToolContext &context) : fields_(FileTool::fields(input)), context_(context) { }
+    RoutineCall(const ToolInput &input, const ToolContext &context) : input_(input.checked()), context_(context) { }
 
-    QString text(const char *name) const { return TaskTools::text(fields_, name); }
+    QString text(const char *name) const { return input_.text(name); }
     QString action() const { return text("action"); }
     std::optional<Routine> named() const { return Routines::named(text("handle"), Routines::folder()); }
 
@@ -66,11 +64,11 @@ private:
     QString caller() const { return context_.agent.handle; }
     std::optional<int> limit() const
     {
-        const std::optional<qint64> minutes = JsonObject::integer(fields_, "limit");
+        const std::optional<qint64> minutes = JsonObject::integer(input_.fields(), "limit");
         return minutes ? std::optional(int(std::clamp<qint64>(*minutes, 0, 1'000'000))) : std::nullopt;
     }
 
-    const Json fields_;
+    const ToolInput &input_;
     const ToolContext &context_;
 };
 
@@ -150,16 +148,14 @@ QString RoutineTool::describe(const Routine &routine)
         .join('\n');
 }
 
-QString RoutineTool::summary(const QString &input) const
+QString RoutineTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    const char *which = JsonObject::member(fields, "handle") ? "handle" : "name";
-    QStringList words{JsonObject::text(fields, "action").value_or(""), JsonObject::text(fields, which).value_or("")};
+    QStringList words = input.written({"action", JsonObject::member(input.fields(), "handle") ? "handle" : "name"});
     words.removeAll("");
     return words.join(' ');
 }
 
-std::optional<PermissionRequest> RoutineTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> RoutineTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     // What was read may steer the agent, and a routine goes on long after this session.
     if (!context.outsideContent->outside())
@@ -251,7 +247,7 @@ static PermissionRequest withoutTimes(PermissionRequest request)
     return request;
 }
 
-ToolOutput RoutineTool::run(const QString &input, const ToolContext &context) const
+ToolOutput RoutineTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const RoutineCall call(input, context);
     const QString action = call.action();

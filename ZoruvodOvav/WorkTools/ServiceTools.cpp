@@ -5,7 +5,6 @@
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/CreationTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 namespace {
 
@@ -16,14 +15,14 @@ struct Start {
 
 }
 
-static Start startIn(const QString &input)
+static Start startIn(const ToolInput &input)
 {
-    return {CreationTools::fields(input).value("creation"), JsonObject::boolean(TaskTools::object(input), "on_network").value_or(false)};
+    return {input.text("creation"), JsonObject::boolean(input.fields(), "on_network").value_or(false)};
 }
 
-static QString nameIn(const QString &input)
+static QString nameIn(const ToolInput &input)
 {
-    return CreationTools::fields(input).value("name").toLower();
+    return input.text("name").toLower();
 }
 
 static PermissionRequest request(const QString &subject, const QString &question)
@@ -78,13 +77,13 @@ static PermissionRequest requestFor(
         : request("start " + name, "Start a preview of " + name + '?');
 }
 
-std::optional<PermissionRequest> StartServiceTool::permissionRequest(const QString &input, const ToolContext &context) const
+std::optional<PermissionRequest> StartServiceTool::permissionRequest(const ToolInput &input, const ToolContext &context) const
 {
     const Start start = startIn(input);
     return requestFor(start, CreationTools::find(start.creation, context), context);
 }
 
-QString StartServiceTool::summary(const QString &input) const
+QString StartServiceTool::summary(const ToolInput &input) const
 {
     const auto [name, onNetwork] = startIn(input);
     return "start · " + name + (onNetwork ? " on the network" : "");
@@ -104,7 +103,7 @@ static ToolOutput startProgram(const Creation &creation, const Blueprint &bluepr
     }
 }
 
-ToolOutput StartServiceTool::run(const QString &input, const ToolContext &context) const
+ToolOutput StartServiceTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const Start start = startIn(input);
     const auto found = CreationTools::find(start.creation, context);
@@ -135,12 +134,12 @@ const ToolDefinition &ReadServiceTool::definition() const
     return definition;
 }
 
-QString ReadServiceTool::summary(const QString &input) const
+QString ReadServiceTool::summary(const ToolInput &input) const
 {
     return "read · " + nameIn(input);
 }
 
-ToolOutput ReadServiceTool::run(const QString &input, const ToolContext &context) const
+ToolOutput ReadServiceTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString name = nameIn(input);
     QList<Service> programs = Services::within(context.permissions->fence());
@@ -170,18 +169,18 @@ const ToolDefinition &StopServiceTool::definition() const
     return definition;
 }
 
-std::optional<PermissionRequest> StopServiceTool::permissionRequest(const QString &input, const ToolContext &) const
+std::optional<PermissionRequest> StopServiceTool::permissionRequest(const ToolInput &input, const ToolContext &) const
 {
     const QString name = nameIn(input);
     return request("stop " + name, "Stop the service " + name + '?');
 }
 
-QString StopServiceTool::summary(const QString &input) const
+QString StopServiceTool::summary(const ToolInput &input) const
 {
     return "stop · " + nameIn(input);
 }
 
-ToolOutput StopServiceTool::run(const QString &input, const ToolContext &context) const
+ToolOutput StopServiceTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString name = nameIn(input);
     qsizetype stopped = 0;

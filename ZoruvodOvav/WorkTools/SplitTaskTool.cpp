@@ -25,11 +25,10 @@ const ToolDefinition &SplitTaskTool::definition() const
     return definition;
 }
 
-QString SplitTaskTool::summary(const QString &input) const
+QString SplitTaskTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    return "task " + QString::number(TaskTools::number(fields, "id")) + " · " +
-        Text::counted(JsonObject::list(fields, "parts").size(), "part");
+    return "task " + QString::number(TaskTools::idIn(input)) + " · " +
+        Text::counted(JsonObject::list(input.fields(), "parts").size(), "part");
 }
 
 // For owners who aren't on the team, or are gone.
@@ -56,13 +55,12 @@ static std::optional<ToolOutput> refusal(const QList<ProjectTasks::Proposal> &pa
         "Owners not on the team");
 }
 
-ToolOutput SplitTaskTool::run(const QString &input, const ToolContext &context) const
+ToolOutput SplitTaskTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.project)
         return TaskTools::outsideProject();
     const Project project = TaskTools::projectNow(context);
-    const Json fields = TaskTools::object(input);
-    const qint64 id = TaskTools::number(fields, "id");
+    const qint64 id = TaskTools::idIn(input);
     const QString number = QString::number(id);
     const QList<ProjectTask> planned = ProjectTasks::load(project).planned();
     const auto task = std::ranges::find(planned, id, &ProjectTask::id);
@@ -79,7 +77,7 @@ ToolOutput SplitTaskTool::run(const QString &input, const ToolContext &context) 
                 (team->lead.isEmpty() ? "" : ", @" + team->lead + ',') + " splits it. Do the part that's yours.",
             "Only the team's lead splits it");
 
-    const QList<ProjectTasks::Proposal> parts = TaskTools::proposals(fields, "parts");
+    const QList<ProjectTasks::Proposal> parts = TaskTools::proposals(input, "parts");
     if (parts.isEmpty() || std::ranges::any_of(parts, [](const auto &part) { return part.title.isEmpty(); }))
         return ToolOutput::refused("Give at least one part, each with a title.", "No parts");
     if (const std::optional<ToolOutput> refusal = ::refusal(parts, *team, project))

@@ -1,11 +1,9 @@
 #include "WorkTools/StartThreadTool.h"
 
-#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/ProjectMembership.h"
 #include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/Groups/TeamChat.h"
-#include "Tools/Shared/TaskTools.h"
 #include "WorkTools/ThreadLink.h"
 
 #include <QRegularExpression>
@@ -53,21 +51,20 @@ struct Fields {
 
 }
 
-static Fields fieldsIn(const QString &input)
+static Fields fieldsIn(const ToolInput &input)
 {
-    const Json object = TaskTools::object(input);
-    const auto text = [&](const char *name) { return TaskTools::text(object, name); };
-    Fields fields{text("title"), text("brief"), text("project").toLower(), text("thread"), {}};
+    const QString one = input.text("with");
+    Fields fields{.title = input.text("title"),
+        .brief = input.text("brief"),
+        .project = input.text("project").toLower(),
+        .thread = input.text("thread"),
+        .with = one.isEmpty() ? input.texts("with") : QStringList{one}};
     if (fields.project.startsWith(Project::mark))
         fields.project.remove(0, 2);
-    const std::optional<QString> one = JsonObject::text(object, "with");
-    for (const QString &name : one ? QStringList{*one} : JsonObject::texts(object, "with").value_or(QStringList()))
-        if (const QString trimmed = Text::trimmedOfSpaces(name); !trimmed.isEmpty())
-            fields.with.append(trimmed);
     return fields;
 }
 
-QString StartThreadTool::summary(const QString &input) const
+QString StartThreadTool::summary(const ToolInput &input) const
 {
     const Fields fields = fieldsIn(input);
     QStringList names;
@@ -247,7 +244,7 @@ static ToolOutput resultOf(const TeamChat::Conference &conference, const ThreadL
         .succeeded = replies > 0};
 }
 
-ToolOutput StartThreadTool::run(const QString &input, const ToolContext &context) const
+ToolOutput StartThreadTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const Fields fields = fieldsIn(input);
     if (fields.brief.isEmpty())

@@ -10,7 +10,6 @@
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Sessions/Saved/ReadMarks.h"
-#include "Tools/Shared/FileTool.h"
 #include "Web/WebAddress.h"
 
 #include <QDirIterator>
@@ -37,12 +36,12 @@ const ToolDefinition &TerminalTool::definition() const
     return definition;
 }
 
-static QString commandOf(const QString &input)
+static QString commandOf(const ToolInput &input)
 {
-    return JsonObject::text(FileTool::fields(input), "command").value_or("");
+    return JsonObject::text(input.checked().fields(), "command").value_or("");
 }
 
-std::optional<PermissionRequest> TerminalTool::permissionRequest(const QString &input, const ToolContext &) const
+std::optional<PermissionRequest> TerminalTool::permissionRequest(const ToolInput &input, const ToolContext &) const
 {
     PermissionRequest request{
         .tool = "Terminal", .subject = commandOf(input), .question = "Run this command?", .matching = PermissionRequest::Matching::Command};
@@ -54,10 +53,9 @@ std::optional<PermissionRequest> TerminalTool::permissionRequest(const QString &
     return request;
 }
 
-QString TerminalTool::summary(const QString &input) const
+QString TerminalTool::summary(const ToolInput &input) const
 {
-    const std::optional<Json> fields = JsonText::read(input.toUtf8());
-    return fields ? JsonObject::text(*fields, "command").value_or("") : input;
+    return input.isJson() ? JsonObject::text(input.fields(), "command").value_or("") : input.asWritten();
 }
 
 static QString linesOf(const QString &output)
@@ -191,7 +189,7 @@ cat "$said"; rm "$said"
 [ "$first" != $opened ] || return $code
 }; )";
 
-ToolOutput TerminalTool::run(const QString &input, const ToolContext &context) const
+ToolOutput TerminalTool::run(const ToolInput &input, const ToolContext &context) const
 {
     const QString line = commandOf(input);
     const QList<ShellCommand> commands = ShellSyntax::commands(line).value_or(QList<ShellCommand>());

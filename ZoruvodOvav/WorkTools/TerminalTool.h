@@ -11,9 +11,9 @@ public:
 
     const ToolDefinition &definition() const override;
     QString label() const override { return "Terminal"; }
-    std::optional<PermissionRequest> permissionRequest(const QString &input, const ToolContext &context) const override;
-    QString summary(const QString &input) const override;
-    ToolOutput run(const QString &input, const ToolContext &context) const override;
+    std::optional<PermissionRequest> permissionRequest(const ToolInput &input, const ToolContext &context) const override;
+    QString summary(const ToolInput &input) const override;
+    ToolOutput run(const ToolInput &input, const ToolContext &context) const override;
 
 private:
     const std::chrono::seconds limit_;

@@ -21,10 +21,9 @@ const ToolDefinition &UpdateTaskTool::definition() const
     return definition;
 }
 
-QString UpdateTaskTool::summary(const QString &input) const
+QString UpdateTaskTool::summary(const ToolInput &input) const
 {
-    const Json fields = TaskTools::object(input);
-    return QString::number(TaskTools::number(fields, "id")) + " · " + JsonObject::text(fields, "status").value_or("");
+    return QString::number(TaskTools::idIn(input)) + " · " + JsonObject::text(input.fields(), "status").value_or("");
 }
 
 // Its owner, the project's lead, and the lead of the team whose task it is or belongs to.
@@ -38,15 +37,14 @@ static bool mayMark(const QString &caller, const ProjectTask &task, const TaskLi
         Teams::available(project.handle, Teams::folder()), [&](const Team &team) { return team.handle == owner && team.lead == caller; });
 }
 
-ToolOutput UpdateTaskTool::run(const QString &input, const ToolContext &context) const
+ToolOutput UpdateTaskTool::run(const ToolInput &input, const ToolContext &context) const
 {
     if (!context.project)
         return TaskTools::outsideProject();
     const Project project = TaskTools::projectNow(context);
-    const Json fields = TaskTools::object(input);
-    const qint64 id = TaskTools::number(fields, "id");
-    const QString number = QString::number(id), result = TaskTools::text(fields, "result");
-    const std::optional<Status> status = valueNamed<Status>(JsonObject::text(fields, "status").value_or(""));
+    const qint64 id = TaskTools::idIn(input);
+    const QString number = QString::number(id), result = input.text("result");
+    const std::optional<Status> status = valueNamed<Status>(JsonObject::text(input.fields(), "status").value_or(""));
     if (!status)
         return ToolOutput::refused("A task's status is todo, doing or done.", "No such status");
 

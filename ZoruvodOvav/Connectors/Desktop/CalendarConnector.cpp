@@ -213,9 +213,8 @@ static ConnectorResult deleteEvent(Store &store, const Json &fields)
     return {.text = "Deleted " + event.title + '.', .summary = "Deleted"};
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
-    const Json fields = ConnectorInput::fields(input);
     const std::shared_ptr<Store> store = Store::open("calendars");
     if (tool == "list_calendars")
         return listCalendars(*store);

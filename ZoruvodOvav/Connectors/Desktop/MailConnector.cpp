@@ -473,7 +473,7 @@ static ConnectorResult sendMessage(const NewLetter &letter)
     });
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
     static const QHash<QString, std::function<ConnectorResult(const Json &)>> calls{
         {"list_mailboxes", [](const Json &) { return listMailboxes(); }},
@@ -486,7 +486,6 @@ static ConnectorResult call(const QString &tool, const QString &input)
         {"compose_message", [](const Json &fields) { return composeMessage(written(fields)); }},
         {"send_message", [](const Json &fields) { return sendMessage(written(fields)); }},
     };
-    const Json fields = ConnectorInput::fields(input);
     const auto found = calls.find(tool);
     if (found == calls.end())
         throw Failure("Mail has no tool named " + tool + '.');

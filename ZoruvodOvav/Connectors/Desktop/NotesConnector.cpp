@@ -126,9 +126,8 @@ static ConnectorResult createNote(Store &store, const Json &fields, const QStrin
     return {.text = "Made the note “" + title + "” in " + folder.title + ". Its id: " + note.id, .summary = "Made"};
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
-    const Json fields = ConnectorInput::fields(input);
     const auto store = [] { return Store::open("notes"); };
     if (tool == "list_folders")
         return listFolders(*store());

@@ -1,6 +1,5 @@
 #include "Connectors/Desktop/NotificationsConnector.h"
 
-#include "Connectors/ConnectorInput.h"
 #include "Platform/DesktopNotice.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
@@ -23,11 +22,10 @@ static QString line(const Json &fields, const char *name, int most)
     return line;
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
     if (tool != "notify")
         throw Failure("Notifications has no tool named " + tool + '.');
-    const Json fields = ConnectorInput::fields(input);
     const QString title = line(fields, "title", longestTitle), message = line(fields, "message", longestMessage);
     try {
         DesktopNotice{.title = title, .text = message, .hasSound = JsonObject::boolean(fields, "sound").value_or(false)}.show();

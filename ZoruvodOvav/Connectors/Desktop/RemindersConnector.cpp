@@ -193,9 +193,8 @@ static ConnectorResult deleteReminder(Store &store, const Json &fields)
     return {.text = "Deleted " + reminder.title + '.', .summary = "Deleted"};
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
-    const Json fields = ConnectorInput::fields(input);
     const auto store = [] { return Store::open("reminders"); };
     if (tool == "list_lists")
         return listLists(*store());

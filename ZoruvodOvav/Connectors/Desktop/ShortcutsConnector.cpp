@@ -145,9 +145,8 @@ static ConnectorResult runShortcut(const Shortcut &shortcut, const QString &inpu
         .outsideContent = true};
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
-    const Json fields = ConnectorInput::fields(input);
     if (tool == "list_shortcuts")
         return listShortcuts(Text::trimmedOfSpaces(JsonObject::text(fields, "folder").value_or("")));
     if (tool == "run_shortcut") {

@@ -109,9 +109,8 @@ static ConnectorResult searchFiles(const Json &fields)
     return {.text = lines.join('\n'), .summary = QString::number(latest.size()) + " found"};
 }
 
-static ConnectorResult call(const QString &tool, const QString &input)
+static ConnectorResult call(const QString &tool, const Json &fields)
 {
-    const Json fields = ConnectorInput::fields(input);
     if (tool == "search_files")
         return searchFiles(fields);
     if (tool != "file_details")

@@ -157,12 +157,11 @@ QList<ConnectorTool> MCPServer::listTools()
     }
 }
 
-MCPServer::Answer MCPServer::call(const QString &tool, const QString &arguments)
+MCPServer::Answer MCPServer::call(const QString &tool, const Json &arguments)
 {
-    const std::optional<Json> read = JsonText::read(arguments.toUtf8());
     Json parameters = this->parameters();
     parameters["name"] = tool;
-    parameters["arguments"] = read && read->is_structured() ? *read : Json::object();
+    parameters["arguments"] = arguments;
     const Json result = transport_->request("tools/call", parameters, 300s);
     if (const QString type = JsonObject::text(result, "resultType").value_or("complete"); type != "complete")
         throw JSONRPCFailure("The tool asked for more input (" + type + "), which the harness can't give yet.");
@@ -212,8 +211,8 @@ std::optional<Connector> MCPServer::connector()
         .kind = Connector::Kind::MCP,
         .instructions = instructions_,
         .tools = tools_,
-        .call = [server = shared_from_this()](const QString &tool, const QString &input) {
-            const Answer answer = server->call(tool, input);
+        .call = [server = shared_from_this()](const QString &tool, const Json &arguments) {
+            const Answer answer = server->call(tool, arguments);
             return ConnectorResult{.text = forModel(answer.text), .summary = {}, .failed = answer.failed, .outsideContent = true};
         }};
 }

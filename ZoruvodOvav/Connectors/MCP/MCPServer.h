@@ -44,7 +44,7 @@ public:
         bool failed = false;
     };
     // Fails when there is no answer. The arguments are the text of a JSON object.
-    Answer call(const QString &tool, const QString &arguments);
+    Answer call(const QString &tool, const Json &arguments); // an object
     static QString text(const Json &result);
     static QString forModel(const QString &text); // as much of it as a chat can hold
 

@@ -20,13 +20,13 @@ struct ShownCall {
 static ShownCall shown(const ToolCall &call)
 {
     const Tool *tool = Tools::tool(call.name);
-    return tool ? ShownCall{tool->label(), tool->summary(call.input)} : ShownCall{call.name, call.input};
+    return tool ? ShownCall{tool->label(), tool->summary(ToolInput(call.input))} : ShownCall{call.name, call.input};
 }
 
 static bool isLookup(const ToolCall &call)
 {
     const Tool *tool = Tools::tool(call.name);
-    return tool && tool->isLookup(call.input);
+    return tool && tool->isLookup(ToolInput(call.input));
 }
 
 static ToolResult result(const ToolCall &call, const ToolOutput &output)

@@ -1,32 +1,11 @@
 #include "Tools/Shared/CreationTools.h"
 
 #include "Formats/PathPattern.h"
-#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
 #include "Tools/Shared/KnowledgeTools.h"
-#include "Tools/Shared/TaskTools.h"
 
 #include <algorithm>
-
-QMap<QString, QString> CreationTools::fields(const QString &input)
-{
-    QMap<QString, QString> fields;
-    const Json object = TaskTools::object(input);
-    for (const auto &[name, value] : object.items())
-        if (value.is_string())
-            fields[QString::fromStdString(name)] = Text::trimmedOfSpaces(value.get<QString>());
-    return fields;
-}
-
-QStringList CreationTools::list(const QString &input, const char *name)
-{
-    QStringList texts = JsonObject::texts(TaskTools::object(input), name).value_or(QStringList());
-    for (QString &text : texts)
-        text = Text::trimmedOfSpaces(text);
-    texts.removeAll("");
-    return texts;
-}
 
 // A handle means one creation, a title perhaps several. In capitals, a name is a title before it is a handle.
 static QList<Creation> called(const QString &name, const QList<Creation> &creations)

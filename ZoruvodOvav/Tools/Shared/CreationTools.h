@@ -9,10 +9,6 @@
 // What tools share that work on creations, or that save points in the history of what agents made.
 namespace CreationTools {
 
-// The texts of a call's input, and the texts of a list in it, without spaces at their ends. None when the input can't be read.
-QMap<QString, QString> fields(const QString &input);
-QStringList list(const QString &input, const char *name);
-
 // The creation of that handle or title where the session's creations lie. Else the refusal, which names those that are there, or those of
 // one title.
 struct Found {

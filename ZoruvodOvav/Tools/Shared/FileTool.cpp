@@ -13,20 +13,11 @@
 
 static constexpr qint64 largest = 10'000'000;
 
-Json FileTool::fields(const QString &input)
+QString FileTool::summary(const ToolInput &input)
 {
-    std::optional<Json> fields = JsonText::read(input.toUtf8());
-    if (!fields)
-        throw Failure("The input isn't JSON.");
-    return fields->is_object() ? std::move(*fields) : Json::object();
-}
-
-QString FileTool::summary(const QString &input)
-{
-    const std::optional<Json> fields = JsonText::read(input.toUtf8());
-    const std::optional<QString> path = fields ? JsonObject::text(*fields, "path") : std::nullopt;
+    const std::optional<QString> path = JsonObject::text(input.fields(), "path");
     if (!path)
-        return input;
+        return input.asWritten();
     const bool isWhole = path->startsWith('/') || path->startsWith('~');
     return isWhole ? PathPattern::abbreviated(PathPattern::resolved(*path, QDir::homePath())) : *path;
 }
@@ -49,12 +40,12 @@ QString FileTool::place(const QString &named, const QString &folder)
     return Files::resolved(there);
 }
 
-QString FileTool::path(const QString &input, const ToolContext &context)
+QString FileTool::path(const ToolInput &input, const ToolContext &context)
 {
-    return place(JsonObject::text(fields(input), "path").value_or(""), context.folder);
+    return place(JsonObject::text(input.checked().fields(), "path").value_or(""), context.folder);
 }
 
-QString FileTool::judgedPath(const QString &input, const ToolContext &context)
+QString FileTool::judgedPath(const ToolInput &input, const ToolContext &context)
 {
     const QString path = FileTool::path(input, context);
     std::optional<PermissionRequest> request = context.judged;
@@ -123,7 +114,7 @@ PermissionRequest FileTool::request(
         .matching = PermissionRequest::Matching::Path};
 }
 
-PermissionRequest FileTool::requestToRead(const QString &input, const ToolContext &context)
+PermissionRequest FileTool::requestToRead(const ToolInput &input, const ToolContext &context)
 {
     return request("Read", path(input, context), "Read this file?");
 }

@@ -1,8 +1,5 @@
 #include "Tools/Shared/KnowledgeTools.h"
 
-#include "Platform/Json.h"
-#include "Tools/Shared/TaskTools.h"
-
 #include <algorithm>
 
 std::variant<Knowledge::AvailableBundle, ToolOutput> KnowledgeTools::bundle(const QString &name, const ToolContext &context)
@@ -34,14 +31,4 @@ QStringList KnowledgeTools::keptBack(const QStringList &files, const ToolContext
     QStringList kept = context.permissions->keptBack(files, "Read").values();
     kept.sort();
     return kept;
-}
-
-QStringList KnowledgeTools::texts(const QString &input, std::initializer_list<const char *> names)
-{
-    QStringList texts;
-    const Json object = TaskTools::object(input);
-    for (const char *name : names)
-        if (const std::optional<QString> text = JsonObject::text(object, name))
-            texts.append(*text);
-    return texts;
 }

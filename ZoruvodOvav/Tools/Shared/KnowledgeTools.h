@@ -19,9 +19,6 @@ ToolOutput none();
 // Which of these files the session may not read unasked: no copy of them may come into a bundle, where they would be read by all.
 QStringList keptBack(const QStringList &files, const ToolContext &context);
 
-// The texts that a call's input has of these, for its one line. None when it can't be read.
-QStringList texts(const QString &input, std::initializer_list<const char *> names);
-
 // What fails is an answer for the model.
 template <class Work>
 ToolOutput attempt(const QString &summary, Work work)

@@ -5,31 +5,20 @@
 #include "Providers/Providers.h"
 #include "Records/RecordFile.h"
 
-Json TaskTools::object(const QString &input)
+qint64 TaskTools::idIn(const ToolInput &input)
 {
-    const std::optional<Json> object = JsonText::read(input.toUtf8());
-    return object && object->is_object() ? *object : Json::object();
+    return JsonObject::integer(input.fields(), "id").value_or(0);
 }
 
-QString TaskTools::text(const Json &object, const char *name)
-{
-    return JsonObject::text(object, name).value_or("").trimmed();
-}
-
-qint64 TaskTools::number(const Json &object, const char *name)
-{
-    return JsonObject::integer(object, name).value_or(0);
-}
-
-QList<ProjectTasks::Proposal> TaskTools::proposals(const Json &object, const char *name)
+QList<ProjectTasks::Proposal> TaskTools::proposals(const ToolInput &input, const char *name)
 {
     QList<ProjectTasks::Proposal> proposals;
-    for (const Json &item : JsonObject::list(object, name)) {
+    for (const Json &item : JsonObject::list(input.fields(), name)) {
         if (!item.is_object())
             return {};
-        proposals.append({.title = text(item, "title").simplified(),
-            .detail = text(item, "detail"),
-            .owner = RecordFile::handleIn(text(item, "owner"))});
+        proposals.append({.title = ToolInput::text(item, "title").simplified(),
+            .detail = ToolInput::text(item, "detail"),
+            .owner = RecordFile::handleIn(ToolInput::text(item, "owner"))});
     }
     return proposals;
 }

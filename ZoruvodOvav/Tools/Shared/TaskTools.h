@@ -1,23 +1,17 @@
 #pragma once
 
-#include "Platform/Json.h"
 #include "Records/ProjectTask.h"
 #include "Tools/ToolContext.h"
+#include "Tools/ToolInput.h"
 #include "Tools/ToolOutput.h"
 
 // What tools share that turn to other agents, or work on a project and its tasks.
 namespace TaskTools {
 
-// The members of a call's input; none when it can't be read.
-Json object(const QString &input);
-
-// A member without the white space around it; empty when it is no text.
-QString text(const Json &object, const char *name);
-
-// A whole number, or 0.
-qint64 number(const Json &object, const char *name);
+// The number of the task that a call names, or 0.
+qint64 idIn(const ToolInput &input);
 // The tasks or parts of a list of objects; none when it holds anything else.
-QList<ProjectTasks::Proposal> proposals(const Json &object, const char *name);
+QList<ProjectTasks::Proposal> proposals(const ToolInput &input, const char *name);
 // How a tool's schema describes such a list; `detail` and `owner` say what they are beside the usual.
 QString proposalsSchema(const QString &description, const QString &detail, const QString &owner);
 

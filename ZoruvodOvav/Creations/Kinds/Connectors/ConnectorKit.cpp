@@ -208,8 +208,9 @@ static QList<Json> toTry(const Json &design)
 
 static std::optional<QString> triedProblem(const Json &tool, MCPServer &server, const QString &file)
 {
-    const QString given = QString::fromUtf8(JsonText::ordered(JsonObject::object(tool, "try"))), expected = text(tool, "expects"),
-                  start = text(tool, "name") + ", tried with " + given + ", ";
+    const Json &given = JsonObject::object(tool, "try");
+    const QString expected = text(tool, "expects"),
+                  start = text(tool, "name") + ", tried with " + QString::fromUtf8(JsonText::ordered(given)) + ", ";
     try {
         const MCPServer::Answer answer = server.call(text(tool, "name"), given);
         const QString reply = answer.text.trimmed();
