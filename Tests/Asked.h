@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Shared/Outcome.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 // Asks a model for something as a view does, and waits for what comes of it.
@@ -16,7 +16,7 @@ struct Asked {
         Outcome outcome;
         QObject::connect(&outcome, &Outcome::came, [this](const QVariant &came) { result = came; });
         ask(&outcome);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !outcome.isAwaited(); }, 20000));
+        EXPECT_TRUE(eventually([&] { return !outcome.isAwaited(); }));
         trouble = outcome.trouble();
     }
 };

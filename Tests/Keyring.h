@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Platform/Programs/Programs.h"
+#include "Wait.h"
 
 #include <QProcess>
-#include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/prctl.h>
@@ -21,10 +21,10 @@ public:
         bus_.setStandardErrorFile(QProcess::nullDevice());
         const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
         bus_.start("dbus-daemon", {"--session", "--nofork", "--nopidfile", "--address=" + address});
-        EXPECT_TRUE(QTest::qWaitFor([] { return !asked("GetId").isEmpty(); }, 30000)) << "no session bus";
+        EXPECT_TRUE(eventually([] { return !asked("GetId").isEmpty(); })) << "no session bus";
         Programs::run({.program = "gnome-keyring-daemon", .arguments = {"--unlock", "--components=secrets"}, .input = "password"});
         const auto isThere = [] { return asked("NameHasOwner", {"string:org.freedesktop.secrets"}).contains("true"); };
-        EXPECT_TRUE(QTest::qWaitFor(isThere, 30000)) << "no keyring"; // it goes on by itself before the bus knows it
+        EXPECT_TRUE(eventually(isThere)) << "no keyring"; // it goes on by itself before the bus knows it
     }
     ~Keyring()
     {

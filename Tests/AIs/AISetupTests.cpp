@@ -13,7 +13,7 @@ protected:
 
     static bool comes(Screen &screen, const QString &name)
     {
-        return QTest::qWaitFor([&] { return screen.named(name); }, 20000);
+        return eventually([&] { return screen.named(name); });
     }
 
     // Sheets drop in from above.
@@ -53,13 +53,13 @@ TEST_F(AISetup, LeadsFromAKeyThatIsCorrectedToAChosenModel)
     EXPECT_EQ(store->key("openai"), "sk-right-0123456789");
     EXPECT_FALSE(screen.named("OpenAI API key"));
 
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isInPlace(screen.named("new-model")); }));
+    ASSERT_TRUE(eventually([&] { return isInPlace(screen.named("new-model")); }));
     screen.press("new-model");
     EXPECT_FALSE(ChosenModel::isChosen());
     screen.press("Choose and Continue");
     EXPECT_EQ(ChosenModel::current().id, "new-model");
     EXPECT_EQ(done.size(), 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done.size() == 1; }));
+    EXPECT_TRUE(eventually([&] { return done.size() == 1; }));
 }
 
 TEST_F(AISetup, TellsOfAListOfModelsThatCannotBeRead)
@@ -98,13 +98,13 @@ TEST_F(AISetup, KeepsTheSearchTheOrderAndThePickWhenModelsAreListedAnew)
     choice.setProperty("shelf", QVariant::fromValue(&shelf));
     choice.setProperty("provider", "OpenAI");
     choice.ask(false);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return choice.isListed(); }));
+    ASSERT_TRUE(eventually([&] { return choice.isListed(); }));
     choice.pick(choice.rows()->index(0, 0).data(Qt::UserRole).value<ListedModel>());
     choice.sortBy("name");
     choice.setProperty("wanted", "another");
     choice.ask(true);
     EXPECT_FALSE(choice.isListed());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return choice.isListed(); }));
+    ASSERT_TRUE(eventually([&] { return choice.isListed(); }));
     EXPECT_EQ(choice.offered(), 1);
     EXPECT_EQ(choice.found(), 0);
     EXPECT_TRUE(choice.isReversed());

@@ -4,7 +4,6 @@
 #include "Providers/Providers.h"
 #include "Wait.h"
 
-#include <QTest>
 #include <semaphore>
 
 // Keys for two vendors, with a model of each: OpenAI's is the user's default.
@@ -14,7 +13,7 @@ protected:
     {
         for (const Model &model : {usual, other})
             AddedModels::add({.provider = model.provider, .id = model.id, .quality = ModelQuality::Standard}, models);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return keys.has("openai"); }));
+        EXPECT_TRUE(eventually([&] { return keys.has("openai"); }));
     }
     ~KeyHealthTest() override
     {
@@ -27,7 +26,7 @@ protected:
         bool isKnown = false;
         health.lookInto(
             usual, [&] { isKnown = true; }, now);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isKnown; }));
+        EXPECT_TRUE(eventually([&] { return isKnown; }));
     }
     std::optional<KeyHealth::Standing> standing(const KeyHealth &health, const Model &model) const
     {
@@ -73,7 +72,7 @@ TEST_F(KeyHealthTest, GivesTheUsersDefaultBackAfterAnOutage)
     EXPECT_TRUE(later.returns().isEmpty());
     openAI.isDown = false;
     later.checkAll();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
+    EXPECT_TRUE(eventually([&] { return !later.isInTrouble("OpenAI"); }));
     EXPECT_EQ(ModelStandIns::resolved(usual, standIns), usual);
     EXPECT_EQ(standing(later, usual), KeyHealth::Standing::UsualDefault);
     EXPECT_EQ(standing(later, other), KeyHealth::Standing::StandingIn);
@@ -96,7 +95,7 @@ TEST_F(KeyHealthTest, ForgetsAKeyThatIsRemovedWhileItIsAsked)
     isAsked.acquire();
     bool isRemoved = false;
     keys.remove("OpenAI", [&](const QString &) { isRemoved = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isRemoved; }));
+    EXPECT_TRUE(eventually([&] { return isRemoved; }));
     mayAnswer.release();
     waitInVain();
     EXPECT_FALSE(health.isInTrouble("OpenAI"));
@@ -113,7 +112,7 @@ TEST_F(KeyHealthTest, PretendsAndThenFindsTheTruth)
     health.pretend("Anthropic", false);
     health.pretend("OpenAI", false);
     EXPECT_TRUE(health.troubles().isEmpty());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return health.isInTrouble("OpenAI"); }));
+    EXPECT_TRUE(eventually([&] { return health.isInTrouble("OpenAI"); }));
     EXPECT_EQ(health.troubles()[0].said, "OpenAI didn't accept the key: Incorrect API key: …");
     EXPECT_EQ(KeyHealth(keys).troubles(), health.troubles());
 }
@@ -129,5 +128,5 @@ TEST_F(KeyHealthTest, ClearsNothingWhileTheKeysCantBeRead)
     EXPECT_TRUE(later.isInTrouble("OpenAI"));
     write("keys", "{}");
     later.checkAll();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !later.isInTrouble("OpenAI"); }));
+    EXPECT_TRUE(eventually([&] { return !later.isInTrouble("OpenAI"); }));
 }

@@ -6,7 +6,6 @@
 #include "Providers/Local.h"
 #include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 // Whatever a test adds is found by the whole program, so it is removed again.
@@ -14,14 +13,14 @@ class ModelShelfTest : public testing::Test {
 protected:
     ModelShelfTest()
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return keys.has("openai"); }));
+        EXPECT_TRUE(eventually([&] { return keys.has("openai"); }));
     }
     ~ModelShelfTest() override { QFile::remove(AddedModels::file()); }
 
     ModelShelf::Listing loaded(const QString &provider)
     {
         shelf.load(provider, true);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return shelf.listing(provider)->state != ModelShelf::Listing::State::Asking; }));
+        EXPECT_TRUE(eventually([&] { return shelf.listing(provider)->state != ModelShelf::Listing::State::Asking; }));
         return *shelf.listing(provider);
     }
 

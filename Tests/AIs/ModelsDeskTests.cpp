@@ -1,7 +1,7 @@
 #include "AIs/Keys/KeyHealth.h"
 #include "AIs/Models/ModelsDesk.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(ModelsDeskTest, KeepsTheUsersModels)
@@ -14,7 +14,7 @@ TEST(ModelsDeskTest, KeepsTheUsersModels)
         desk.save();
         EXPECT_EQ(desk.edit(), std::nullopt) << qPrintable(desk.trouble());
     }
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.parts().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return desk.parts().size() == 1; }));
     const QList<AddedModel> models = AddedModels::saved();
     ASSERT_EQ(models.size(), 2);
     EXPECT_EQ(models[0].name, "GRAND");
@@ -47,7 +47,7 @@ TEST(ModelsDeskTest, SaysWhichKeysAreInTrouble)
     const ModelsDesk desk;
     EXPECT_FALSE(desk.standing().contains("OpenAI"));
     KeyHealth::shared().pretend("OpenAI", true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.standing()["OpenAI"] == "Key not working"; }));
+    EXPECT_TRUE(eventually([&] { return desk.standing()["OpenAI"] == "Key not working"; }));
     KeyHealth::shared().pretend("OpenAI", false);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !desk.standing().contains("OpenAI"); }));
+    EXPECT_TRUE(eventually([&] { return !desk.standing().contains("OpenAI"); }));
 }

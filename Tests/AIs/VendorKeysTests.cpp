@@ -1,16 +1,16 @@
 #include "AIs/Keys/VendorKeys.h"
 #include "PlayedVendor.h"
+#include "Wait.h"
 
 #include <QDirIterator>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 static QString troubleOf(const std::function<void(const VendorKeys::Done &)> &start)
 {
     std::optional<QString> trouble;
     start([&](const QString &message) { trouble = message; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return trouble.has_value(); }, 20000));
+    EXPECT_TRUE(eventually([&] { return trouble.has_value(); }));
     return trouble.value_or("It never came back.");
 }
 
@@ -49,9 +49,9 @@ TEST(VendorKeys, ReadsAllKeysOnceTheyAreUnlocked)
     };
     const PlayedVendor vendor("openai", "sk-right-0123456789");
     VendorKeys keys(std::make_shared<LockedKeys>(QMap<QString, QString>{{"google", "other"}}));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return keys.trouble() == "It's locked."; }));
+    EXPECT_TRUE(eventually([&] { return keys.trouble() == "It's locked."; }));
     EXPECT_EQ(troubleOf([&](const VendorKeys::Done &done) { keys.keepChecked("sk-right-0123456789", "OpenAI", done); }), "");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return keys.has("google") && keys.has("openai") && keys.trouble().isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return keys.has("google") && keys.has("openai") && keys.trouble().isEmpty(); }));
 }
 
 TEST(VendorKeys, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
@@ -80,7 +80,7 @@ TEST(VendorKeys, KeepsOnlyAKeyThatTheProviderAcceptsAndOnlyInItsStore)
     EXPECT_EQ(store->key("openai"), "sk-right-0123456789");
     EXPECT_EQ(filesWith("-0123456789", QDir::homePath()), QStringList());
     const VendorKeys later(store);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return later.has("OpenAI"); }));
+    EXPECT_TRUE(eventually([&] { return later.has("OpenAI"); }));
 
     EXPECT_EQ(keys.modelsAdded("OpenAI"), 1);
     EXPECT_EQ(troubleOf([&](const VendorKeys::Done &done) { keys.remove("OpenAI", done); }), "");

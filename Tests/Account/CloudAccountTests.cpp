@@ -32,12 +32,12 @@ protected:
         kept->token = cloud.member("ada@mail.test", plan);
         begin();
         account->start();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
+        EXPECT_TRUE(eventually([&] { return account->isReady(); }));
         EXPECT_EQ(account->page(), Page::Account) << qPrintable(account->problem());
     }
     bool settles()
     {
-        return QTest::qWaitFor([&] { return !account->busy(); }, 20000);
+        return eventually([&] { return !account->busy(); });
     }
     static std::optional<CloudRouting::Route> route() { return CloudRouting::route(AddedModels::file()); }
     static CloudWork request(const QString &prompt, CloudService service = CloudService::Intelligence)
@@ -57,7 +57,7 @@ TEST_F(CloudAccountTest, LeadsANewcomerToTheHostedModels)
     Screen screen("Account/CloudPage", {{"account", QVariant::fromValue(account.get())}}, {500, 900});
     screen.window.requestActivate();
     const auto shows = [&](const QString &words) {
-        const bool isThere = QTest::qWaitFor([&] { return !account->busy() && screen.named(words); });
+        const bool isThere = eventually([&] { return !account->busy() && screen.named(words); });
         EXPECT_TRUE(isThere) << qPrintable(words + " isn't there. " + account->problem());
         settled([&] { return screen.window.activeFocusItem(); }); // the keyboard follows
         return isThere;
@@ -90,15 +90,15 @@ TEST_F(CloudAccountTest, LeadsANewcomerToTheHostedModels)
     screen.press("I agree to pay $50 each month until I cancel.");
     screen.press("My billing address is in the United States.");
     screen.press("Subscribe · $50/month");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return pages.size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return pages.size() == 1; }));
     ASSERT_TRUE(settles());
     EXPECT_EQ(cloud.pay(), 1);
     EXPECT_FALSE(account->continueMembership(cloud.address().toString() + "/billing/return#other"));
     EXPECT_TRUE(account->continueMembership(cloud.address().toString() + "/billing/return#" + account->studio()->billingVisit->returnHint));
-    ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
+    ASSERT_TRUE(eventually([] { return route().has_value(); }));
     const CloudOutcome answer = awaited([] { return route()->perform(request("Hello")); });
     EXPECT_EQ(std::get<CloudOutcome::Result>(answer.what).text, "You said: Hello");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->catalog()->balance.percentUsed == 1; })); // nobody has to ask for it
+    EXPECT_TRUE(eventually([&] { return account->studio()->catalog()->balance.percentUsed == 1; })); // nobody has to ask for it
 
     account->setCloudEnabled(false);
     EXPECT_FALSE(route());
@@ -115,7 +115,7 @@ TEST_F(CloudAccountTest, HearsWhatBecameOfThePlanElsewhereWhenItsPageIsOpened)
     EXPECT_TRUE(route());
     cloud.member("ada@mail.test", "ended");
     screen.window.rootObject()->setProperty("isShown", true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Your plan has ended."); }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Your plan has ended."); }));
     EXPECT_FALSE(route());
 }
 
@@ -129,14 +129,14 @@ TEST_F(CloudAccountTest, OrdersThePlanOnceThoughTheAnswerIsLostAndTheProgramKill
     kept->token = cloud.member("ada@mail.test", "none");
     begin();
     account->start();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
+    ASSERT_TRUE(eventually([&] { return account->isReady(); }));
     account->subscribe(true, {}, true);
     ASSERT_TRUE(settles());
     EXPECT_EQ(pages.size(), 1);
     cloud.pay();
     EXPECT_EQ(cloud.book().size(), 1);
     emit qGuiApp->applicationStateChanged(Qt::ApplicationActive); // the user comes back from the payment's page
-    ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
+    ASSERT_TRUE(eventually([] { return route().has_value(); }));
     EXPECT_EQ(account->studio()->monthlyAction(true), "");
     EXPECT_EQ(QDir(DataFolder::path() + "/cloud-receipts").entryList(QDir::Files), QStringList());
 }
@@ -147,16 +147,16 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     cloud.pictureTime = 1s;
     {
         Task drawing([] { return route()->perform(request("A fox", CloudService::ImageGeneration)); });
-        ASSERT_TRUE(QTest::qWaitFor([&] { return cloud.book().size() == 1; }));
+        ASSERT_TRUE(eventually([&] { return cloud.book().size() == 1; }));
         drawing.cancel();
     }
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->studio()->pending().has_value(); }));
+    ASSERT_TRUE(eventually([&] { return account->studio()->pending().has_value(); }));
     // Texts go on meanwhile.
     EXPECT_NO_THROW(awaited([] { return route()->perform(request("Hello")); }));
     kept->token = cloud.member("ada@mail.test");
     begin();
     account->start();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
+    ASSERT_TRUE(eventually([&] { return account->isReady(); }));
     cloud.pass(1s);
     account->inspect();
     ASSERT_TRUE(settles());
@@ -169,7 +169,7 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     kept->token = cloud.member("ada@mail.test");
     begin();
     account->start();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady(); }));
+    ASSERT_TRUE(eventually([&] { return account->isReady(); }));
     cloud.upset("POST files/", Trouble::Cut);
     account->inspect();
     ASSERT_TRUE(settles());
@@ -185,7 +185,7 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     const CloudWork fetch{CloudWork::Preview{std::get<CloudOutcome::Result>(made.what).job.output.value()}};
     cloud.upset("POST files/", Trouble::Cut);
     EXPECT_THROW(awaited([&] { return route()->perform(fetch); }), CloudFailure);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->pending().has_value(); }));
+    EXPECT_TRUE(eventually([&] { return account->studio()->pending().has_value(); }));
     account->inspect();
     ASSERT_TRUE(settles());
     EXPECT_FALSE(account->studio()->image().isEmpty()) << qPrintable(account->studio()->error());
@@ -200,7 +200,7 @@ TEST_F(CloudAccountTest, FindsThePictureThatAStoppedAgentHasPaidFor)
     cloud.upset("POST files/", Trouble::Broken, 2);
     account->generate();
     ASSERT_TRUE(settles());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return account->studio()->pending().has_value(); }));
+    EXPECT_TRUE(eventually([&] { return account->studio()->pending().has_value(); }));
     EXPECT_FALSE(account->studio()->canGenerate());
     for (int times = 0; times < 3 && account->studio()->pending(); ++times) {
         account->inspect();
@@ -253,7 +253,7 @@ TEST_F(CloudAccountTest, LeavesTheNextSignInAloneWhenAnAgentEnds)
     signIn();
     cloud.pace = 200ms;
     Task agent([] { return route()->perform(request("Hello")); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return cloud.book().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return cloud.book().size() == 1; }));
     account->signOut();
     ASSERT_TRUE(settles());
     cloud.member("bob@mail.test");
@@ -307,13 +307,13 @@ TEST_F(CloudAccountTest, LendsTheModelsOnlyToAgentsOfTheirOwnerWhileTheyAreWante
     ASSERT_TRUE(settles());
     account->set_code(cloud.code());
     account->verify();
-    ASSERT_TRUE(QTest::qWaitFor([] { return route().has_value(); }));
+    ASSERT_TRUE(eventually([] { return route().has_value(); }));
     EXPECT_THROW(awaited([&] { return adas->perform(request("Hello")); }), CloudFailure);
     EXPECT_TRUE(cloud.book().isEmpty());
     account->setCloudEnabled(false);
     begin(); // as when the program is started again
     account->start();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->isReady() && account->signedIn(); }));
+    ASSERT_TRUE(eventually([&] { return account->isReady() && account->signedIn(); }));
     EXPECT_FALSE(account->cloudEnabled() || route());
 }
 
@@ -330,7 +330,7 @@ TEST_F(CloudAccountTest, SaysWhatToDoWhenTheSignInCannotBeTakenUp)
     ASSERT_TRUE(settles());
     EXPECT_EQ(account->page(), Page::Account);
 
-    ASSERT_TRUE(QTest::qWaitFor([&] { return account->studio()->catalog().has_value(); }));
+    ASSERT_TRUE(eventually([&] { return account->studio()->catalog().has_value(); }));
     account->studio()->set_prompt("A fox");
     cloud.pass(2h);
     account->generate();

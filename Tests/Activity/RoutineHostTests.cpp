@@ -43,7 +43,7 @@ protected:
         draft.agent = "ada";
         draft.prompt = prompt;
         roster.add(draft, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return roster.routines().size() == 1; }));
+        EXPECT_TRUE(eventually([&] { return roster.routines().size() == 1; }));
         return roster.routines().value(0);
     }
     void start(RoutineHost &host)
@@ -52,12 +52,10 @@ protected:
     }
     static bool hasEnded(const RoutineRoster &roster, RoutineRun::Outcome outcome)
     {
-        return QTest::qWaitFor(
-            [&] {
-                return roster.running().isEmpty() &&
-                    roster.lastRuns().value("tidy", {.outcome = RoutineRun::Outcome::Skipped}).outcome == outcome;
-            },
-            15000);
+        return eventually([&] {
+            return roster.running().isEmpty() &&
+                roster.lastRuns().value("tidy", {.outcome = RoutineRun::Outcome::Skipped}).outcome == outcome;
+        });
     }
 
     // Runs "make all" once, and has nothing more to do.
@@ -82,9 +80,9 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     EXPECT_TRUE(host.running("trial").isEmpty() && !host.isAtWork()); // nothing runs before the start
     start(host);
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return roster->questions(routine).size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return roster->questions(routine).size() == 1; }));
     EXPECT_EQ(notices, QStringList{"The routine Tidy needs your answer (Trial): Run this? Terminal(make all)"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return roster->running() == QStringList{"tidy"} && host.isAtWork(); }));
+    EXPECT_TRUE(eventually([&] { return roster->running() == QStringList{"tidy"} && host.isAtWork(); }));
     const RoutineHost::Question question = host.questions().first();
     EXPECT_EQ(question.run->why, "There's no Chief of Staff to decide it.");
     host.answer(question.id, {ApprovalAnswer::Yes()});
@@ -94,10 +92,10 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     EXPECT_TRUE(host.questions().isEmpty());
 
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return host.questions().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return host.questions().size() == 1; }));
     roster->remove(routine, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
     EXPECT_TRUE(host.questions().isEmpty());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return roster->routines().isEmpty() && roster->running().isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return roster->routines().isEmpty() && roster->running().isEmpty(); }));
     EXPECT_FALSE(QFileInfo::exists(routine.folder)); // though the run was recorded after that
 }
 
@@ -120,7 +118,7 @@ TEST_F(RoutineHostTest, EndsARunWhoseRoutineIsPaused)
     const Routine routine = add(*roster, "run make all");
     start(host);
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return host.questions().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return host.questions().size() == 1; }));
     roster->setPaused(true, routine, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
     ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Stopped));
     EXPECT_TRUE(host.questions().isEmpty());
@@ -140,7 +138,7 @@ TEST_F(RoutineHostTest, ShowsOnItsRowWhatARunAsks)
     add(*roster, "run make all");
     RoutineDesk desk(roster);
     Screen screen("Activity/RoutineList", {{"desk", QVariant::fromValue(&desk)}}, {660, 500});
-    const auto isThere = [&](const char *name) { return QTest::qWaitFor([&] { return screen.named(name) != nullptr; }); };
+    const auto isThere = [&](const char *name) { return eventually([&] { return screen.named(name) != nullptr; }); };
     ASSERT_TRUE(isThere("Run it now"));
     screen.press("Run it now");
     ASSERT_TRUE(isThere("Terminal(make all)"));
@@ -160,7 +158,7 @@ TEST_F(RoutineHostTest, CallsOnlyWhatWasDoneDone)
     for (const auto &[outcome, status] : {std::pair(RoutineRun::Outcome::Skipped, "Not done"), {RoutineRun::Outcome::Done, "Done"}}) {
         Routines::record({.scheduled = *routine.schedule.once, .outcome = outcome}, routine);
         desk.refresh();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return desk.routines()->rows().value(0).status == status; })) << status;
+        EXPECT_TRUE(eventually([&] { return desk.routines()->rows().value(0).status == status; })) << status;
     }
 }
 
@@ -169,10 +167,10 @@ TEST_F(RoutineHostTest, ShowsTheRoutinesOfTheWindowsWorkspaceOrOfTheOneOnScreen)
     RoutineDesk onScreen, bound;
     bound.setWorkspace(QVariant::fromValue(workspace));
     add(bound.roster(), "Say hello");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return onScreen.count() == 1 && bound.count() == 1; }));
+    EXPECT_TRUE(eventually([&] { return onScreen.count() == 1 && bound.count() == 1; }));
     WorkspaceSwitch workspaces(DataFolder::path());
     workspaces.makeCurrent(Workspaces::read(DataFolder::path(), "default"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return onScreen.count() == 0; }));
+    EXPECT_TRUE(eventually([&] { return onScreen.count() == 0; }));
     EXPECT_EQ(bound.count(), 1);
     workspaces.makeCurrent(workspace);
     EXPECT_EQ(onScreen.count(), 1);
@@ -193,7 +191,7 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     const QString models = workspace.folder + "/models.json";
     VendorKeys vendorKeys(store, models);
     KeyHealth health(vendorKeys, models);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return vendorKeys.has("anthropic"); }));
+    ASSERT_TRUE(eventually([&] { return vendorKeys.has("anthropic"); }));
     addAgent(Providers::named("anthropic")->models().first());
     RoutineHost host({{store}}, health);
     start(host);
@@ -202,7 +200,7 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     for (int failure = 0; failure < 2; ++failure)
         Routines::record({.scheduled = QDateTime::currentDateTimeUtc(), .outcome = RoutineRun::Outcome::Failed}, routine);
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return notices.size() == 2; }, 15000));
+    ASSERT_TRUE(eventually([&] { return notices.size() == 2; }));
     EXPECT_EQ(notices[1],
         "The routine Tidy is waiting on you (Trial): Anthropic's key isn't working, so the routine is paused. It goes on when that's "
         "over.");
@@ -217,7 +215,7 @@ TEST_F(RoutineHostTest, GoesOnWhenTheKeyWorksThatHadItPaused)
     // One that runs once a month has failed once, and isn't paused. Its work is done then, too.
     isRefused = true;
     roster->runNow(routine);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return host.keyWaits().all().size() == 1; }, 15000));
+    ASSERT_TRUE(eventually([&] { return host.keyWaits().all().size() == 1; }));
     ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Failed));
     EXPECT_FALSE(Routines::read(routine.folder).isPaused);
     isRefused = false;
@@ -243,7 +241,7 @@ TEST_F(RoutineHostTest, RunsAgainWithABackupWhenAKeyIsRefused)
     VendorKeys vendorKeys(store, models);
     KeyHealth health(vendorKeys, models);
     AddedModels::add({.provider = other.provider, .id = other.id, .name = "Clever", .quality = ModelQuality::Standard}, models);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return vendorKeys.has("anthropic"); }));
+    ASSERT_TRUE(eventually([&] { return vendorKeys.has("anthropic"); }));
 
     addAgent(usual);
     RoutineHost host({{store}}, health);

@@ -40,20 +40,20 @@ TEST_F(ToolbarActivityTest, MakesARoutineFromAFormThatWasLeftMeanwhile)
         EXPECT_EQ(stored(), Routine());
     }
     Screen screen("Activity/ToolbarActivity", properties, {660, 800});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Add Routine"); }));
+    EXPECT_TRUE(eventually([&] { return !screen.named("Add Routine"); }));
     screen.press("New Routine");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Add Routine") != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return screen.named("Add Routine") != nullptr; }));
     screen.press("Add Routine");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Pause it") != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return screen.named("Pause it") != nullptr; }));
     EXPECT_EQ(stored().name, "Brief");
     EXPECT_EQ(stored().prompt, "look\nround");
     EXPECT_EQ(stored().schedule.expression, "45 8 * * *");
 
     screen.press("Pause it");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Paused") != nullptr; }));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("Add Routine"); }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Paused") != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return !screen.named("Add Routine"); }));
     screen.press("New Routine");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Name") != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return screen.named("Name") != nullptr; }));
     EXPECT_EQ(screen.named("Name")->property("text"), ""); // what was saved isn't brought back
 }
 
@@ -65,7 +65,7 @@ TEST_F(ToolbarActivityTest, SavesOnlyWhatTheUserHasChanged)
     draft.name = "Tidy";
     draft.prompt = "tidy up";
     editor.roster().add(draft, [](const QString &trouble) { EXPECT_EQ(trouble, ""); });
-    ASSERT_TRUE(QTest::qWaitFor([] { return !stored().name.isEmpty(); }));
+    ASSERT_TRUE(eventually([] { return !stored().name.isEmpty(); }));
     editor.change(stored());
     draft = editor.draft();
     draft.name = "Tidy up";
@@ -81,7 +81,7 @@ TEST_F(ToolbarActivityTest, SavesOnlyWhatTheUserHasChanged)
     EXPECT_EQ(editor.draft().name, "Tidy up");
     EXPECT_EQ(editor.draft().prompt, "by the agent");
     editor.save();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor.isOpen(); }));
+    ASSERT_TRUE(eventually([&] { return !editor.isOpen(); }));
     EXPECT_EQ(stored().name, "Tidy up");
     EXPECT_EQ(stored().prompt, "by the agent");
     EXPECT_TRUE(stored().isPaused);
@@ -98,10 +98,10 @@ TEST_F(ToolbarActivityTest, GivesARoutineOnlyToWhomItsProjectHas)
     RoutineDraft draft = editor.draft();
     draft.agent = "gone";
     editor.setDraft(draft);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return editor.projects().contains("site"); }));
+    EXPECT_TRUE(eventually([&] { return editor.projects().contains("site"); }));
     EXPECT_EQ(editor.draft().agent, "gone");
     draft.project = "site";
     editor.setDraft(draft);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return editor.draft().agent.isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return editor.draft().agent.isEmpty(); }));
     editor.giveUp();
 }

@@ -1,4 +1,5 @@
 #include "App/Instance.h"
+#include "Wait.h"
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -23,7 +24,7 @@ TEST(Instance, TakesTheWishesOfThoseThatAreStartedLater)
         taken = instance.ask("show");
         over = true;
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return over.load(); }));
+    EXPECT_TRUE(eventually([&] { return over.load(); }));
     second.join();
     EXPECT_FALSE(began);
     EXPECT_TRUE(taken);

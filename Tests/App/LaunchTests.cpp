@@ -1,5 +1,6 @@
 #include "App/Launch.h"
 #include "Platform/Failure.h"
+#include "Wait.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -22,7 +23,7 @@ TEST(Launch, GoesThroughItsStepsOnceAndWaitsForTheirWork)
     EXPECT_EQ(launch.status(), "Starting…");
     launch.run();
     EXPECT_EQ(launch.status(), "Looking…");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return launch.progress() == 1; })); // the moves of the last step are over
+    ASSERT_TRUE(eventually([&] { return launch.progress() == 1; })); // the moves of the last step are over
     EXPECT_EQ(launch.checks()->rows()[0].found, "1");
     EXPECT_TRUE(launch.checks()->rows()[1].isRunning);
     EXPECT_TRUE(ended.isEmpty());

@@ -12,7 +12,6 @@
 #include "Web/HTTP.h"
 
 #include <QRegularExpression>
-#include <QTest>
 
 // Agents at work together with their real tools. Their vendor is played: each agent goes through a script of its own.
 class StaffAtWork : public Sessions {
@@ -171,7 +170,7 @@ TEST_F(StaffAtWork, StopsWithTheOneWhoHandedOutAndGoesOnInTheSameSession)
         const auto session = sessionOf(ada, cafe);
         session->send({"Paint it"}, ignore);
         Task turn([&] { session->send({"All of it"}, ignore); });
-        ASSERT_TRUE(QTest::qWaitFor([&] { return heardBy("dee").size() == 2 && heardBy("cy").size() == 1; }));
+        ASSERT_TRUE(eventually([&] { return heardBy("dee").size() == 2 && heardBy("cy").size() == 1; }));
         turn.cancel();
         EXPECT_THROW(turn.get(), Cancelled);
     }
@@ -293,11 +292,11 @@ TEST_F(StaffAtWork, StartsAndStopsOnlyTheProgramsOfItsWorkspace)
     EXPECT_TRUE(page("north").endsWith("/north/creations/shop"));
     EXPECT_TRUE(page("south").endsWith("/south/creations/shop"));
     const auto log = [&] { return use("north", "read_service", {{"name", "shop"}}).text; };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return log().contains("/cakes"); })) << qPrintable(log());
+    EXPECT_TRUE(eventually([&] { return log().contains("/cakes"); })) << qPrintable(log());
     EXPECT_TRUE(log().startsWith("shop is running. What it wrote (the end of it):\n\nGET "));
     EXPECT_EQ(use("north", "stop_service", {{"name", "shop"}}).summary, "Stopped");
     EXPECT_EQ(use("north", "stop_service", {{"name", "shop"}}).text, "Nothing called shop is running. No services are running.");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return page("north").isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return page("north").isEmpty(); }));
     EXPECT_FALSE(page("south").isEmpty());
     EXPECT_EQ(use("south", "read_service", {{"name", "x"}}).text, "No program called x is running. Running: shop.");
     Services::stopAll();

@@ -2,9 +2,9 @@
 #include "Browser/Lists/BrowserHistory.h"
 #include "FullDisk.h"
 #include "Platform/Files.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 class BrowserLists : public testing::Test {
@@ -71,7 +71,7 @@ TEST_F(BrowserLists, NothingIsLostOnAFullDisk)
     }
     EXPECT_EQ(saved(), "A");
     const auto isSaved = [&] { return saved() == "A, B" && !BrowserHistory(folder.path()).isEmpty(); };
-    EXPECT_TRUE(QTest::qWaitFor(isSaved, 10000));
+    EXPECT_TRUE(eventually(isSaved));
 }
 
 TEST_F(BrowserLists, HistoryHasThePagesThatWereShown)

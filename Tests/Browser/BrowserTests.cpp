@@ -69,7 +69,7 @@ protected:
     {
         QSignalSpy changes(browser->tab(), &BrowserTab::isLoadingChanged); // it begins, and ends
         browser->goTo(url);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return changes.size() == 2; }, 10000)) << qPrintable(url.toString());
+        EXPECT_TRUE(eventually([&] { return changes.size() == 2; })) << qPrintable(url.toString());
     }
     QString words() { return ask(Request::Read()).page->text; }
     // How often a page was asked for.
@@ -95,7 +95,7 @@ protected:
     {
         const auto answer = std::make_shared<std::optional<bool>>();
         tab->askForWords([answer](bool hasWords) { *answer = hasWords; });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answer->has_value(); }, 30000));
+        EXPECT_TRUE(eventually([&] { return answer->has_value(); }));
         return answer->value_or(false);
     }
 
@@ -226,7 +226,7 @@ TEST_F(BrowserTest, ADeletedWorkspaceLeavesNoLogin)
     const QDir kept(ThisProgram::webFolder() + '/' + BrowserProfiles::name(place.handle));
     ASSERT_FALSE(kept.isEmpty());
     BrowserProfiles::remove(place.handle);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !kept.exists(); }));
+    EXPECT_TRUE(eventually([&] { return !kept.exists(); }));
     open();
 }
 
@@ -248,18 +248,18 @@ TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirW
     for (const char *page : {"/login", "/letter"}) {
         const QSignalSpy changes(studios->tab(), &BrowserTab::isLoadingChanged);
         studios->goTo(at("mail", page));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return changes.size() == 2; }, 10000));
+        ASSERT_TRUE(eventually([&] { return changes.size() == 2; }));
     }
     const auto click = [&] { // only words of a person's count, and the page may not be drawn yet
         QTest::mouseClick(window, Qt::LeftButton, {}, QPoint(600, 300));
         return hasWords(studios->tab());
     };
-    ASSERT_TRUE(QTest::qWaitFor(click, 30000));
+    ASSERT_TRUE(eventually(click));
 
     bool hasLeft = false;
     windows.leave([&] { hasLeft = true; });
     QMessageBox *question = nullptr;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return (question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())); }));
+    ASSERT_TRUE(eventually([&] { return (question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())); }));
     EXPECT_EQ(question->informativeText(), "What you wrote in “Letter” may be lost.");
     question->defaultButton()->click();
     waitInVain();
@@ -269,7 +269,7 @@ TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirW
     ASSERT_FALSE(kept.isEmpty());
     Workspaces::remove(studio, DataFolder::path());
     emit WorkspaceChanges::shared().removed("pages");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !kept.exists(); }));
+    EXPECT_TRUE(eventually([&] { return !kept.exists(); }));
     windows.leave([&] { hasLeft = true; });
     EXPECT_TRUE(hasLeft);
 }
@@ -281,10 +281,10 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
         setTimeout(() => { for (;;) alert('Again') }, 1500)</script>)";
     pages["/next"] = "<title>Next page</title>Here";
     go(at("flood", "/flood"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("flood.test says") != nullptr; }, 10000));
+    ASSERT_TRUE(eventually([&] { return screen->named("flood.test says") != nullptr; }));
     EXPECT_EQ(browser->tabs().size(), 1);
     screen->press("OK");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tab()->question().has_value(); }, 10000));
+    ASSERT_TRUE(eventually([&] { return browser->tab()->question().has_value(); }));
 
     // Everything else goes on.
     BrowserTab *flood = browser->tab();
@@ -292,7 +292,7 @@ TEST_F(BrowserTest, AHostilePageGetsNothing)
     EXPECT_EQ(other.page->text, "Here");
     EXPECT_FALSE(screen->named("flood.test says"));
     flood->leave();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; }, 20000));
+    EXPECT_TRUE(eventually([&] { return browser->tabs().size() == 1; }));
     waitInVain(300); // it would ask again
     EXPECT_EQ(browser->tabs().size(), 1);
 }
@@ -307,12 +307,12 @@ TEST_F(BrowserTest, ThePageThatTheUserTurnsToHasTheKeyboard)
     }
     const auto hasKeyboard = [&] { return browser->tab()->property("page").value<QQuickItem *>()->hasActiveFocus(); };
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
-    ASSERT_TRUE(QTest::qWaitFor(hasKeyboard));
+    ASSERT_TRUE(eventually(hasKeyboard));
     screen->press("One");
     ASSERT_EQ(browser->tab()->title(), "One");
     EXPECT_TRUE(hasKeyboard());
     QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 2; }, 30000));
+    ASSERT_TRUE(eventually([&] { return browser->tabs().size() == 2; }));
     EXPECT_EQ(browser->tab()->title(), "Two");
     EXPECT_TRUE(hasKeyboard());
 }
@@ -325,7 +325,7 @@ TEST_F(BrowserTest, LettersAreLeftToTheMailProgram)
         <a href="tel:123" style="display: block; height: 300px">Call</a>)";
     go(at("shop", "/contact"));
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !mail.opened.isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return !mail.opened.isEmpty(); }));
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 350));
     EXPECT_EQ(ask(Request::Read()).page->title, "Contact");
     EXPECT_EQ(mail.opened, QStringList("mailto:ada@shop.test?subject=Tea"));
@@ -370,11 +370,11 @@ TEST_F(BrowserTest, PagesAreLeftOnlyWhenTheUserAgrees)
     pages["/next"] = "<title>Next page</title>Here";
     BrowserAnswer page = ask(Request::Open{.url = at("mail", "/letter")});
     ask(Request::Click{.tab = {}, .element = number(page, "Open"), .site = "mail.test"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tabs().size() == 1; })); // it closes itself
+    EXPECT_TRUE(eventually([&] { return browser->tabs().size() == 1; })); // it closes itself
 
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // only words of a person's count
     screen->type("Dear Ada");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ask(Request::Read()).text(0).contains("Dear Ada"); }));
+    EXPECT_TRUE(eventually([&] { return ask(Request::Read()).text(0).contains("Dear Ada"); }));
     QTimer::singleShot(1500, browser.get(), [&] { screen->press("Cancel"); });
     EXPECT_EQ(
         trouble(Request::Open{.url = at("mail", "/next")}), "The user stays on the page that is there: it holds words that aren't kept.");
@@ -395,7 +395,7 @@ TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
         screen->type("Dear Ada");
         return hasWords(browser->tab());
     };
-    ASSERT_TRUE(QTest::qWaitFor(write, 30000)); // the page may not be drawn yet
+    ASSERT_TRUE(eventually(write)); // the page may not be drawn yet
     for (const auto &[answer, wait] : {std::pair("Cancel", 3200), std::pair("OK", 0)}) {
         EXPECT_EQ(browser->tab()->title(), "Letter");
         QTest::keyClick(&screen->window, Qt::Key_W, Qt::ControlModifier);
@@ -404,7 +404,7 @@ TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
         screen->press(answer);
         EXPECT_TRUE(eventually([&] { return !screen->named("Leave this page?"); }));
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return browser->tab()->isEmpty(); }));
     EXPECT_EQ(browser->tabs().size(), 1);
 }
 
@@ -425,14 +425,14 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
 {
     go(at("shop", "/nothing")); // "404" is a page like any other
     EXPECT_EQ(browser->tab()->title(), "Nothing");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->history()->visits().size() == 1; }));
+    EXPECT_TRUE(eventually([&] { return browser->history()->visits().size() == 1; }));
     pages["/buy"] =
         "<title>Shop</title><body style='height: 600px' onmousedown='document.title = `Bought`' onkeydown='document.title = `Bought`'>";
     go(at("shop", "/buy"));
     auto *page = browser->tab()->property("page").value<QQuickItem *>();
     page->forceActiveFocus();
     browser->goTo(at("shop", "/file"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // nobody sees the page
     screen->type("\n");
     screen->press("Try Again");
@@ -440,11 +440,11 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     EXPECT_EQ(ask(Request::Read()).page->title, "Shop");
     EXPECT_TRUE(page->hasActiveFocus());
     browser->goTo(QUrl("http://nowhere.invalid/"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
     EXPECT_EQ(browser->tab()->trouble(), "No server with that name could be found.");
     screen->press("Try Again");
     EXPECT_EQ(browser->tab()->trouble(), "");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->tab()->trouble().isEmpty(); }, 10000));
+    ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
     EXPECT_EQ(screen->named("Address")->property("text"), "http://nowhere.invalid/");
     EXPECT_TRUE(ask(Request::Read()).page->text.startsWith("The page didn't open: "));
 }
@@ -463,7 +463,7 @@ TEST_F(BrowserTest, ChatsStayAtWorkWhenTheProgramQuits)
     browser->beginChat(false);
     Conversation *chat = browser->chat();
     chat->send("Please run make");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return chat->transcript().entries().size() > 1; }, 10000));
+    ASSERT_TRUE(eventually([&] { return chat->transcript().entries().size() > 1; }));
     browser->open(); // of the user's: what they asked for isn't done there
     EXPECT_TRUE(trouble(Request::Open{.url = at("shop", "/next")}).startsWith("Another tab is shown"));
     browser->endPages();
@@ -492,16 +492,16 @@ TEST_F(BrowserTest, AClickThatWasStoppedNeverComes)
 
     go(at("shop", "/shop"));
     chat->send("Buy it");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !chat->approvals()->pending().isEmpty(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return !chat->approvals()->pending().isEmpty(); }));
     const PendingApproval question = chat->approvals()->pending().first();
     EXPECT_EQ(question.request.question.section('?', 0, 0), "Use shop.test as you");
     inPage("alert('Your session ends soon')");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tab()->question().has_value(); }));
+    ASSERT_TRUE(eventually([&] { return browser->tab()->question().has_value(); }));
     chat->answer(question.id, {ApprovalAnswer::Yes()});
     waitInVain(1000);
     EXPECT_TRUE(chat->isBusy());
     chat->stop();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !chat->isBusy(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return !chat->isBusy(); }));
     screen->press("OK");
     waitInVain(1000);
     EXPECT_EQ(asked("/order"), 0);
@@ -527,7 +527,7 @@ TEST_F(BrowserTest, AnAgentAndTheUserWorkInOneTabAtOnce)
     });
     writing.start(20);
     qsizetype written = 0;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return (written = element("Letter", ask(Request::Read())).size()) > 0; }, 30000));
+    ASSERT_TRUE(eventually([&] { return (written = element("Letter", ask(Request::Read())).size()) > 0; }));
     BrowserAnswer found =
         ask(Request::Type{.tab = {}, .element = number(page, "Search"), .text = "found", .enter = false, .site = "shop.test"});
     EXPECT_EQ(element("Search", found), "found");
@@ -657,7 +657,7 @@ TEST_F(BrowserTest, AFormIsSentAgainOnlyWhenTheUserAgrees)
         const auto isThere = [&, &target = target] { return browser->tab()->url() == at("shop", target) && !browser->tab()->isLoading(); };
         go(at("shop", "/shop"));
         inPage(QString("document.getElementById('%1').submit()").arg(form));
-        ASSERT_TRUE(QTest::qWaitFor(isThere, 10000)) << form;
+        ASSERT_TRUE(eventually(isThere)) << form;
         waitInVain();
         ASSERT_EQ(asked(target, method), 1) << form;
         QTest::keyClick(&screen->window, Qt::Key_R, Qt::ControlModifier);
@@ -670,7 +670,7 @@ TEST_F(BrowserTest, AFormIsSentAgainOnlyWhenTheUserAgrees)
             ASSERT_TRUE(screen->stands("OK")) << form;
             screen->press("OK");
         }
-        EXPECT_TRUE(QTest::qWaitFor([&, &target = target] { return asked(target, method) == 2 && isThere(); }, 10000)) << form;
+        EXPECT_TRUE(eventually([&, &target = target] { return asked(target, method) == 2 && isThere(); })) << form;
         EXPECT_FALSE(browser->tab()->question()) << form;
     }
 }
@@ -704,7 +704,7 @@ TEST_F(BrowserTest, APageLeadsNoAgentToAnotherSite)
     EXPECT_EQ(late.page->title, "Late");
     EXPECT_EQ(asked("/router") + asked("/router", "POST"), 0);
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // the user goes where they like
-    EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == "Router"; }, 10000));
+    EXPECT_TRUE(eventually([&] { return browser->tab()->title() == "Router"; }));
 }
 
 TEST_F(BrowserTest, WhereTheUserHasBeenIsPrivate)
@@ -745,17 +745,17 @@ TEST_F(BrowserTest, APageAndItsQuestionsAreAnsweredWithTheKeyboard)
     pages["/ask"] = "<title>Ask</title><button onclick=\"document.title = confirm('Sure?')\">Go</button>";
     const auto key = [this](Qt::Key key) { QTest::keyClick(&screen->window, key); };
     const auto isIn = [this](const char *name) {
-        return QTest::qWaitFor([&] { return screen->named(name) && screen->named(name)->hasActiveFocus(); });
+        return eventually([&] { return screen->named(name) && screen->named(name)->hasActiveFocus(); });
     };
     ASSERT_TRUE(isIn("Address"));
     screen->type(at("shop", "/ask").toString() + '\n');
-    ASSERT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == "Ask" && !browser->tab()->isLoading(); }, 10000));
+    ASSERT_TRUE(eventually([&] { return browser->tab()->title() == "Ask" && !browser->tab()->isLoading(); }));
     key(Qt::Key_Tab);
     for (const auto &[answer, title] : {std::pair(Qt::Key_Return, "true"), {Qt::Key_Escape, "false"}}) {
         key(Qt::Key_Return);
         ASSERT_TRUE(isIn("OK"));
         key(answer);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return browser->tab()->title() == title; }));
+        EXPECT_TRUE(eventually([&] { return browser->tab()->title() == title; }));
     }
 }
 
@@ -769,7 +769,7 @@ TEST_F(BrowserTest, BookmarksAreMovedWithTheKeyboard)
         QTest::keyClick(&screen->window, key, held);
     };
     const auto now = [this] { return screen->window.activeFocusItem()->property("text").toString(); };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Second"); }));
+    ASSERT_TRUE(eventually([&] { return screen->named("Second"); }));
     screen->named("Ships")->forceActiveFocus(Qt::TabFocusReason);
     key(Qt::Key_Right);
     EXPECT_EQ(now(), "First");
@@ -779,8 +779,8 @@ TEST_F(BrowserTest, BookmarksAreMovedWithTheKeyboard)
         EXPECT_EQ(now(), item);
     }
     key(Qt::Key_Right);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return now() == "Ships"; }));
+    ASSERT_TRUE(eventually([&] { return now() == "Ships"; }));
     key(Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return now() == "Second"; }));
+    EXPECT_TRUE(eventually([&] { return now() == "Second"; }));
     EXPECT_EQ(browser->bookmarks()->folder("Ships")->children->size(), 1);
 }

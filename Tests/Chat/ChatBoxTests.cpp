@@ -141,7 +141,7 @@ TEST(ChatBox, CompletesACommandBeforeItSendsIt)
     box.view()->setProperty("commands", QVariant::fromValue(&commands));
 
     box.screen.type("/");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return box.screen.named("review") && box.screen.named("/breakout <its topic>"); }));
+    EXPECT_TRUE(eventually([&] { return box.screen.named("review") && box.screen.named("/breakout <its topic>"); }));
     QTest::keyClick(&box.screen.window, Qt::Key_Up); // from the first to the last
     box.screen.type("\n");
     EXPECT_EQ(box.text(), "/review ");
@@ -171,7 +171,7 @@ struct LargeForm : ChatBox {
     // Both forms go by the same name, and the large one is there until it has faded.
     void expectSmall(const QString &text)
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return this->text() == text; })) << qPrintable(this->text());
+        EXPECT_TRUE(eventually([&] { return this->text() == text; })) << qPrintable(this->text());
     }
     QString sending()
     {
@@ -256,7 +256,7 @@ TEST(ChatBox, AttachesAPictureThatIsPasted)
     copied->setUrls({QUrl::fromLocalFile(picture)});
     QGuiApplication::clipboard()->setMimeData(copied);
     QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return box.draft.attached()->files() == QStringList{picture}; }));
+    EXPECT_TRUE(eventually([&] { return box.draft.attached()->files() == QStringList{picture}; }));
     EXPECT_EQ(box.text(), "");
     QGuiApplication::clipboard()->setText("words");
     QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
@@ -279,13 +279,13 @@ TEST(ChatBox, WaitsForFilesThatAreOnTheirWay)
     box.screen.type("What is this?\n");
     EXPECT_TRUE(box.sent.isEmpty());
     isReady.release();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return box.sent.size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return box.sent.size() == 1; }));
     EXPECT_EQ(box.sent[0][1].value<QStringList>(), QStringList{picture});
 
     bring({notes, more});
     box.screen.type("And these?\n");
     isReady.release();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !box.draft.attached()->isTaking(); }));
+    ASSERT_TRUE(eventually([&] { return !box.draft.attached()->isTaking(); }));
     EXPECT_EQ(box.sent.size(), 1); // the user reads first why they don't go along
     const QString trouble = box.draft.attached()->trouble();
     EXPECT_TRUE(trouble.contains(notes) && trouble.contains(more)) << qPrintable(trouble);

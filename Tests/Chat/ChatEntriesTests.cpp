@@ -54,9 +54,9 @@ struct LongChat {
 TEST(ChatEntries, FollowsItsEndUntilTheUserScrollsAway)
 {
     LongChat chat;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; }));
+    EXPECT_TRUE(eventually([&] { return chat.left() == 0; }));
     chat.stream(60);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; })) << chat.left();
+    EXPECT_TRUE(eventually([&] { return chat.left() == 0; })) << chat.left();
 
     chat.list->setProperty("contentY", chat.list->property("contentY").toDouble() - 400);
     const double place = chat.list->property("contentY").toDouble();
@@ -65,8 +65,8 @@ TEST(ChatEntries, FollowsItsEndUntilTheUserScrollsAway)
     EXPECT_GT(chat.left(), 400);
 
     chat.screen->press("To the end of the chat");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; })) << chat.left();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !chat.screen->named("To the end of the chat"); }));
+    EXPECT_TRUE(eventually([&] { return chat.left() == 0; })) << chat.left();
+    EXPECT_TRUE(eventually([&] { return !chat.screen->named("To the end of the chat"); }));
 }
 
 TEST(ChatEntries, AreReadOutSinceTheLastMessage)
@@ -94,17 +94,17 @@ TEST(ChatEntries, HasItsRowsInTheOrderThatIsSeen)
                 said.append(line.value<ChatLine>().entry().value<LiveItem>().text);
         return said == QStringList{"One", "Two", "Three"};
     };
-    EXPECT_TRUE(QTest::qWaitFor(inOrder));
+    EXPECT_TRUE(eventually(inOrder));
 }
 
 TEST(ChatEntries, HeedsTheWheelWhileAReplyStreamsIn)
 {
     LongChat chat;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0; }));
+    ASSERT_TRUE(eventually([&] { return chat.left() == 0; }));
     chat.stream(20);
     chat.turnWheel({300, 250});
     chat.stream(80);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !chat.list->property("moving").toBool(); }));
+    EXPECT_TRUE(eventually([&] { return !chat.list->property("moving").toBool(); }));
     EXPECT_GT(chat.left(), 32);
     EXPECT_TRUE(chat.screen->named("To the end of the chat"));
 }
@@ -114,12 +114,12 @@ TEST(ChatEntries, GoesToAnyEntry)
     LongChat chat;
     for (const int entry : {3, 150, 40}) {
         QMetaObject::invokeMethod(chat.view, "show", Q_ARG(int, entry));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply " + QString::number(entry)); })) << entry;
+        EXPECT_TRUE(eventually([&] { return chat.shows("Reply " + QString::number(entry)); })) << entry;
         const auto comesToRest = [&] {
             QQuickItem *first = chat.screen->named("Reply " + QString::number(entry));
             return first && std::abs(chat.list->mapFromItem(first, {0, 0}).y() - 54) <= 15;
         };
-        EXPECT_TRUE(QTest::qWaitFor(comesToRest)) << entry;
+        EXPECT_TRUE(eventually(comesToRest)) << entry;
         waitInVain(500);
         EXPECT_TRUE(comesToRest()) << entry; // and stays there
     }
@@ -131,18 +131,18 @@ TEST(ChatEntries, GoesFromHitToHit)
     chat.view->setProperty("finding", " REPLY 9 ");
     auto *finder = chat.view->findChild<ChatFinder *>();
     EXPECT_EQ(finder->count(), 11);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 99"); }));
+    EXPECT_TRUE(eventually([&] { return chat.shows("Reply 99"); }));
     finder->step(true);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 9"); }));
+    EXPECT_TRUE(eventually([&] { return chat.shows("Reply 9"); }));
     finder->step(false);
     finder->step(false);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("Reply 98"); }));
+    EXPECT_TRUE(eventually([&] { return chat.shows("Reply 98"); }));
     EXPECT_EQ(finder->at().value<ChatHit>(), (ChatHit{98, 0, 0}));
 
     // Far down in a long reply.
     chat.lines.change(49, ChatLine(reply(50, QString("A paragraph\n\n").repeated(100) + "The needle")));
     chat.view->setProperty("finding", "needle");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return chat.shows("The needle"); }));
+    EXPECT_TRUE(eventually([&] { return chat.shows("The needle"); }));
 }
 
 TEST(ChatEntries, ShowsWhatTheKeyboardComesTo)
@@ -150,16 +150,16 @@ TEST(ChatEntries, ShowsWhatTheKeyboardComesTo)
     LongChat chat;
     QQuickView &window = chat.screen->window;
     window.resize(600, 1200); // with rows that are out of view later
-    ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && chat.shows("Reply 197"); }));
+    ASSERT_TRUE(eventually([&] { return chat.left() == 0 && chat.shows("Reply 197"); }));
     window.resize(600, 400);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && !chat.shows("Reply 198"); }));
+    ASSERT_TRUE(eventually([&] { return chat.left() == 0 && !chat.shows("Reply 198"); }));
     for (const QString reply : {"Reply 199", "Reply 198", "Reply 197"}) {
         QTest::keyClick(&window, reply == "Reply 199" ? Qt::Key_Backtab : Qt::Key_Up);
         QCoreApplication::processEvents();
         QQuickItem *copy = window.activeFocusItem();
         EXPECT_TRUE(copy->property("words").toString().startsWith(reply));
         EXPECT_TRUE(chat.list->contains(chat.list->mapFromItem(copy, {1, 1}))) << qPrintable(reply);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return copy->parentItem()->opacity() == 1; }));
+        EXPECT_TRUE(eventually([&] { return copy->parentItem()->opacity() == 1; }));
     }
 }
 
@@ -170,10 +170,10 @@ TEST(ChatEntries, ScrollsWithThePointerOverWhatScrollsSideways)
     for (const double below : {40.0, 110.0}) { // the code, and the table after it
         LongChat chat;
         chat.lines.change(199, ChatLine(reply(200, code + "\n\n" + table)));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return chat.left() == 0 && chat.shows("code"); }));
+        ASSERT_TRUE(eventually([&] { return chat.left() == 0 && chat.shows("code"); }));
         const double before = chat.list->property("contentY").toDouble();
         chat.turnWheel(chat.screen->named("code")->mapToScene({30, below}));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return chat.list->property("contentY").toDouble() < before; })) << below;
+        EXPECT_TRUE(eventually([&] { return chat.list->property("contentY").toDouble() < before; })) << below;
     }
 }
 
@@ -185,7 +185,7 @@ TEST(ChatEntries, ShowTheFootOfAMessageWhoseTextIsUnderThePointer)
     const QQuickItem *foot = screen.named("Copy")->parentItem();
     EXPECT_EQ(foot->opacity(), 0);
     QTest::mouseMove(&screen.window, screen.named("First")->mapToScene({5, 5}).toPoint());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return foot->opacity() == 1; }));
+    EXPECT_TRUE(eventually([&] { return foot->opacity() == 1; }));
 }
 
 TEST(ChatEntries, RestWhileNothingChanges)

@@ -1,9 +1,9 @@
 #include "Chat/ChatLibrary.h"
 #include "Records/Agent.h"
 #include "Records/Project.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 static const QDateTime noon(QDate(2026, 3, 20), QTime(12, 0));
@@ -20,13 +20,13 @@ TEST(ChatLibrary, ShowsTheLatestChatsPageByPage)
     save(0, 50);
     ChatLibrary library(store);
     library.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library.isRead(); }));
+    ASSERT_TRUE(eventually([&] { return library.isRead(); }));
     EXPECT_EQ(library.chats().size(), 40);
     EXPECT_TRUE(library.hasMore());
     save(50, 90); // they fill a whole page before those that are shown
     library.more();
     library.more(); // while the first still reads
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !library.isReadingMore(); }));
+    ASSERT_TRUE(eventually([&] { return !library.isReadingMore(); }));
     ASSERT_EQ(library.chats().size(), 50);
     EXPECT_EQ(library.chats().last().id, "0");
     EXPECT_FALSE(library.hasMore());
@@ -40,7 +40,7 @@ TEST(ChatLibrary, NamesAChatThatCannotBeRead)
     Files::write(store.file("bad"), "{");
     ChatLibrary library(store);
     library.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return library.isRead(); }));
+    ASSERT_TRUE(eventually([&] { return library.isRead(); }));
     EXPECT_EQ(library.chats().size(), 1);
     ASSERT_EQ(library.problems().size(), 1);
     EXPECT_TRUE(library.problems()[0].startsWith("The chat in “bad.json” can't be read."));

@@ -1,9 +1,9 @@
 #include "Chat/Transcript/ChatTranscript.h"
 #include "Platform/Files.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -62,7 +62,7 @@ TEST(ChatTranscript, IsWhatAReadingFromTheBeginningGives)
             ASSERT_EQ(entries, read.entries());
             if (step < 39)
                 continue;
-            ASSERT_TRUE(QTest::qWaitFor([&] { return kept.entries() == read.entries(); }));
+            ASSERT_TRUE(eventually([&] { return kept.entries() == read.entries(); }));
             ASSERT_EQ(kept.lines().rows(), read.lines().rows());
         }
     }
@@ -105,7 +105,7 @@ TEST(ChatTranscript, TellsOfMadeFilesThatNoLineShows)
         Files::write(folder.filePath(name), "a");
         items.show({AgentEvent::ToolCall{"Write", name}}, {}, {}, true);
         items.show({AgentEvent::ToolResult{"Write", name, "Created", true}}, {}, {}, true);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return told > 0; })) << qPrintable(name);
+        EXPECT_TRUE(eventually([&] { return told > 0; })) << qPrintable(name);
         told = 0;
     }
 }

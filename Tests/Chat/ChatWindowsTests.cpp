@@ -22,7 +22,7 @@ protected:
     {
         std::optional<QString> outcome;
         within([&] { work([&](const QString &trouble) { outcome = trouble; }); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return outcome.has_value(); }, 20000));
+        EXPECT_TRUE(eventually([&] { return outcome.has_value(); }));
         return outcome.value_or("no end");
     }
 
@@ -53,7 +53,7 @@ TEST_F(ChatWindowsTest, ShowEachChatOnceAndHandItOverAsItIs)
     chat->send("slow");
     const std::unique_ptr<Conversation> released = windows.release(chat);
     EXPECT_EQ(released.get(), chat);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+    EXPECT_TRUE(eventually([&] { return !window; }));
     EXPECT_TRUE(released->isBusy());
     EXPECT_FALSE(windows.comeForward(saved.id) || windows.comeForward(chat) || windows.release(chat));
     released->close();
@@ -76,7 +76,7 @@ TEST_F(ChatWindowsTest, DeleteAChatForGoodWhileItsAgentWorks)
     ASSERT_TRUE(rests(*chat));
     const std::shared_ptr<LiveSession> live = chat->live();
     chat->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return live->items().rows().size() == 4; }));
+    ASSERT_TRUE(eventually([&] { return live->items().rows().size() == 4; }));
     chat->draft()->setText("half written");
     EXPECT_EQ(outcome([&](const auto &done) { windows.remove(saved, done); }), "");
     EXPECT_EQ(Drafts::shared().of("session/" + saved.id, place)->text(), "");
@@ -93,13 +93,13 @@ TEST_F(ChatWindowsTest, LetAnAgentFinishWhenItsWindowIsClosed)
     ASSERT_TRUE(window);
     const QPointer<Conversation> chat = chatIn(window);
     chat->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return lines(*chat).size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return lines(*chat).size() == 2; }));
     window->close();
     waitInVain();
     ASSERT_TRUE(chat && chat->isAtWork());
     EXPECT_TRUE(windows.comeForward(chat) && window->isVisible()); // by the list of active chats
     window->close();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }, 20000));
+    EXPECT_TRUE(eventually([&] { return !window; }));
     const QList<SessionInfo> saved = within([] { return SessionStore().list(); });
     ASSERT_EQ(saved.size(), 1);
     EXPECT_FALSE(within([&] { return SessionStore().info(saved[0].id); })->title.isEmpty());

@@ -4,15 +4,13 @@
 #include "Platform/Preferences.h"
 #include "Sessions/Sessions.h"
 
-#include <QTest>
-
 // Chats of an agent that talks with the placeholder. Another model's key can be turned down.
 class Chats : public Sessions {
 protected:
     Chats()
     {
         AddedModels::add({.provider = "local", .id = "placeholder", .name = "Placeholder", .quality = ModelQuality::Standard}, models);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return vendorKeys.has("openai"); }));
+        EXPECT_TRUE(eventually([&] { return vendorKeys.has("openai"); }));
     }
     ~Chats() override
     {
@@ -31,7 +29,7 @@ protected:
 
     static bool rests(const Conversation &chat)
     {
-        return QTest::qWaitFor([&] { return !chat.isBusy(); }, 20000);
+        return eventually([&] { return !chat.isBusy(); });
     }
     static QStringList lines(Conversation &chat)
     {

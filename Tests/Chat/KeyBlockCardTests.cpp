@@ -18,7 +18,7 @@ TEST(KeyBlockCard, OffersEachBackupAndAWayOut)
     EXPECT_EQ(used[0][0].value<QVariant>().value<BlockedModel>(), text);
 
     screen.window.rootObject()->setProperty("block", QVariant::fromValue(two));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Anthropic · Text") && screen.named("Google · Image"); }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Anthropic · Text") && screen.named("Google · Image"); }));
     screen.press("Use GPT (OpenAI)");
     EXPECT_EQ(used.size(), 2);
     screen.press(two.closing());

@@ -74,7 +74,7 @@ TEST(QuestionCard, LetsAllOfACommandBeRead)
     QWheelEvent turn(middle, card.screen.window.mapToGlobal(middle), {0, -2000}, {0, -2000}, Qt::NoButton, {}, Qt::NoScrollPhase, false);
     QGuiApplication::sendEvent(&card.screen.window, &turn);
     const QList<QQuickItem *> parts = box->childItems();
-    EXPECT_TRUE(QTest::qWaitFor(
+    EXPECT_TRUE(eventually(
         [&] { return std::any_of(parts.begin(), parts.end(), [](QQuickItem *part) { return part->property("atYEnd").toBool(); }); }));
 }
 

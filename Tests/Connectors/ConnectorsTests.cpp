@@ -5,6 +5,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Json.h"
 #include "Tools/ToolTest.h"
+#include "Wait.h"
 
 #include <QRegularExpression>
 
@@ -179,7 +180,7 @@ TEST(Notifications, ReachTheDesktop)
         const QString log = QDir::homePath() + "/notices";
         ChildProgram desktop(
             {.program = "/usr/bin/python3", .arguments = {"-m", "dbusmock", "--template", "notification_daemon", "--logfile", log}});
-        EXPECT_TRUE(QTest::qWaitFor([&] {
+        EXPECT_TRUE(eventually([&] {
             return notify({{"title", "Done"}, {"message", "One\n\ntwo < three"}}).startsWith("Shown: “Done”.");
         }));
         const QByteArray shown = Files::read(log).value_or("");

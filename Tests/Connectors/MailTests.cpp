@@ -3,10 +3,10 @@
 #include "Desktop.h"
 #include "Platform/Json.h"
 #include "Platform/Wait.h"
+#include "Wait.h"
 
 #include <QRegularExpression>
 #include <QTcpServer>
-#include <QTest>
 #include <QThread>
 #include <thread>
 
@@ -252,7 +252,7 @@ TEST(MailConnector, OpensALetterForTheUserToSend)
             {"subject", "Lunch & more"}, {"body", "Hello\nBye"}};
         EXPECT_EQ(call("compose_message", letter).summary, "Opened in Mail");
         const auto opened = [&] { return Files::read(program + ".opened").value_or(""); };
-        EXPECT_TRUE(QTest::qWaitFor([&] { return opened().endsWith('\n'); }));
+        EXPECT_TRUE(eventually([&] { return opened().endsWith('\n'); }));
         EXPECT_EQ(opened(),
             "mailto:x%40example.org,z%40example.org?subject=Lunch%20%26%20more&body=Hello%0D%0ABye&cc=y%40example.org&bcc=b%40example."
             "org\n");

@@ -7,9 +7,9 @@ TEST(HomeView, MakesRoomForALongRequestAlsoWhenItComesBackToIt)
     const double before = art(page);
     page.press("Type a work request");
     page.type(QString("many words ").repeated(30));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return art(page) < before - 50; }));
+    EXPECT_TRUE(eventually([&] { return art(page) < before - 50; }));
     const Screen later("Home/HomeView", {}, {700, 620});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return art(later) == art(page); })) << art(later) << " instead of " << art(page);
+    EXPECT_TRUE(eventually([&] { return art(later) == art(page); })) << art(later) << " instead of " << art(page);
     page.named("Type a work request")->setProperty("text", "");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return art(page) == before; }));
+    EXPECT_TRUE(eventually([&] { return art(page) == before; }));
 }

@@ -58,9 +58,9 @@ TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
     const QSignalSpy started(view, SIGNAL(started(QString, QVariant, QVariant)));
     const auto open = [&](const QString &id, const QString &question) {
         const QString card = capability(id).title + ": " + capability(id).summary;
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(card); }));
+        ASSERT_TRUE(eventually([&] { return screen.named(card); }));
         screen.press(card);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named(question); }));
+        ASSERT_TRUE(eventually([&] { return screen.named(question); }));
     };
     open("websites", "What it's for");
     EXPECT_FALSE(screen.named("Start with Pellar")->isEnabled());
@@ -82,7 +82,7 @@ TEST_F(QuickStartFiles, GoWithTheAnswersFromTheGalleryToANewChat)
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     open("web-apps", "What it does");
     view->setProperty("workspace", workspace("studio"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return started.size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return started.size() == 1; }));
     EXPECT_TRUE(started[0][0].toString().contains("What it's for: Tea"));
     EXPECT_EQ(started[0][2].value<QVariant>().value<Workspace>().handle, "shop");
     EXPECT_EQ(screen.named("What it does")->property("text"), "Rain");

@@ -8,7 +8,7 @@ TEST_F(CommsHubTest, OpensAndClosesTheChatWithAnAgent)
 {
     CommsHub hub(place);
     Screen screen("Hub/CommsView", {{"hub", QVariant::fromValue(&hub)}}, {1100, 700});
-    const auto isThere = [&](const char *name) { return QTest::qWaitFor([&] { return screen.named(name) != nullptr; }); };
+    const auto isThere = [&](const char *name) { return eventually([&] { return screen.named(name) != nullptr; }); };
     ASSERT_TRUE(isThere("Ada"));
     EXPECT_TRUE(isThere("1 agent"));
     screen.press("Ada");

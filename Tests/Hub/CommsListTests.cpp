@@ -10,7 +10,7 @@ protected:
         const QDateTime before = list.now();
         QTest::qWait(5); // or it would be the same time
         list.refresh();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.now() > before; }));
+        EXPECT_TRUE(eventually([&] { return list.now() > before; }));
     }
     const CommsContact &first() { return list.rows()->rows().first(); }
 

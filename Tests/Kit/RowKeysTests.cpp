@@ -79,7 +79,7 @@ TEST_P(RowKeys, GoOnBesideARowThatIsRemoved)
     EXPECT_EQ(after(Qt::Key_Down, 3), "3");
     EXPECT_EQ(after(Qt::Key_Tab), "Remove 3");
     after(Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
+    EXPECT_TRUE(eventually([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
     EXPECT_EQ(after(Qt::Key_Up), "2");
 }
 
@@ -90,9 +90,9 @@ TEST_P(RowKeys, GoOnBesideARowThatIsRemovedAfterAQuestion)
     after(Qt::Key_Down, 3);
     EXPECT_EQ(after(Qt::Key_Tab), "Remove 3");
     after(Qt::Key_Return);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("OK"); }));
+    ASSERT_TRUE(eventually([&] { return screen->named("OK"); }));
     after(Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
+    EXPECT_TRUE(eventually([&] { return screen->window.activeFocusItem()->property("text") == "4"; }));
 }
 
 class ColumnKeys : public Rowed {
@@ -105,7 +105,7 @@ TEST_F(ColumnKeys, FollowARowThatMoves)
     after(Qt::Key_Tab);
     EXPECT_EQ(after(Qt::Key_Down, 3), "3");
     QMetaObject::invokeMethod(screen->window.rootObject(), "move", Q_ARG(QVariant, 3), Q_ARG(QVariant, 49));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen->named("0")->mapToScene({}).y() < -1000; }));
+    EXPECT_TRUE(eventually([&] { return screen->named("0")->mapToScene({}).y() < -1000; }));
     EXPECT_LT(screen->named("3")->mapToScene({}).y(), 240);
     EXPECT_EQ(after(Qt::Key_Up), "49");
 }

@@ -46,11 +46,11 @@ class BundleView : public testing::Test {
 protected:
     BundleView()
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return reader.page().kind == BundlePart::Front; }));
+        EXPECT_TRUE(eventually([&] { return reader.page().kind == BundlePart::Front; }));
     }
     bool shows(const QString &words)
     {
-        return QTest::qWaitFor([&] { return screen.named(words); });
+        return eventually([&] { return screen.named(words); });
     }
 
     const SampleBundle sample;
@@ -85,15 +85,15 @@ TEST_F(BundleView, LeadsThroughTheBundle)
     QObject::connect(&reader, &BundleReader::wasRead, [&] { isRead = true; });
     reader.refresh();
     reader.show("overview"); // while it is read
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isRead; }));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reader.page().id == "overview"; }));
+    EXPECT_TRUE(eventually([&] { return isRead; }));
+    EXPECT_TRUE(eventually([&] { return reader.page().id == "overview"; }));
 }
 
 TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)
 {
     screen.press("Search this bundle");
     screen.type("speak");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return reader.isFinding(); }));
+    ASSERT_TRUE(eventually([&] { return reader.isFinding(); }));
     EXPECT_EQ(reader.found()->rows(), (QList<BundleHit>{{"voice/tone", "Tone of voice", "Write as you speak."}}));
     ASSERT_TRUE(shows("Tone of voice"));
     screen.press("Tone of voice");
@@ -128,7 +128,7 @@ TEST(BundleWindows, OpenABundleOnceAndLetItGo)
     const auto *view = qobject_cast<Window *>(windows.first())->rootObject();
     ASSERT_TRUE(view);
     const auto *reader = view->property("reader").value<BundleReader *>();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reader->page().kind == BundlePart::Front; }));
+    EXPECT_TRUE(eventually([&] { return reader->page().kind == BundlePart::Front; }));
     windows.first()->close();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !windows.first(); }));
+    EXPECT_TRUE(eventually([&] { return !windows.first(); }));
 }

@@ -4,7 +4,6 @@
 #include "Screen.h"
 
 #include <QDir>
-#include <QTest>
 
 class ToolboxTest : public FolderTest { };
 
@@ -14,19 +13,19 @@ TEST_F(ToolboxTest, OpensWhatIsNamedElsewhereAndClosesWhatIsGone)
     const Workspace workspace{.handle = "shop", .folder = folder.path()};
     Toolbox toolbox(workspace);
     toolbox.showBundle("cats");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return toolbox.bundle() != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return toolbox.bundle() != nullptr; }));
     EXPECT_EQ(toolbox.page(), Toolbox::Knowledge);
     toolbox.knowledge()->refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return toolbox.knowledge()->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return toolbox.knowledge()->isRead(); }));
     const BundleReader *reader = toolbox.bundle();
     toolbox.open(toolbox.knowledge()->bundles().first());
     EXPECT_EQ(toolbox.bundle(), reader); // it stays as it is
 
     QDir(folder.filePath("knowledge/cats")).removeRecursively();
     toolbox.knowledge()->refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return toolbox.bundle() == nullptr; }));
+    EXPECT_TRUE(eventually([&] { return toolbox.bundle() == nullptr; }));
 
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !toolbox.plugins()->items().isEmpty(); }));
     const PluginItem skill = toolbox.plugins()->items().first();
     toolbox.set_kind(skill.kind);
     toolbox.toggle(skill.name);
@@ -38,7 +37,7 @@ TEST_F(ToolboxTest, OpensWhatIsNamedElsewhereAndClosesWhatIsGone)
 TEST_F(ToolboxTest, ShowsThePageOfAPlugin)
 {
     Toolbox toolbox({.handle = "shop", .folder = folder.path()});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !toolbox.plugins()->items().isEmpty(); }));
     const PluginItem plugin = toolbox.plugins()->items().first();
     Screen screen("Library/ToolsView", {{"toolbox", QVariant::fromValue(&toolbox)}}, {610, 600});
     EXPECT_TRUE(screen.named("Tools"));
@@ -56,14 +55,14 @@ TEST_F(ToolboxTest, TakesTheSecretsOfAServer)
     MCP::useSecrets([&](const Workspace &) { return Keys{{keys}}; });
     write("extensions/mcp.json", R"({"mcpServers": {"tracker": {"url": "https://a.test", "headers": {"A": "", "B": "plain", "C": ""}}}})");
     Toolbox toolbox({.handle = "shop", .folder = folder.path()});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !toolbox.plugins()->items().isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !toolbox.plugins()->items().isEmpty(); }));
     Screen screen("Library/ToolsView", {{"toolbox", QVariant::fromValue(&toolbox)}}, {610, 600});
     toolbox.set_kind(PluginKind::Connectors);
     toolbox.choose("tracker");
     EXPECT_FALSE(screen.named("B"));
     screen.press("Paste it");
     screen.type("Bearer x\n");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("It's kept. Paste another to replace it") != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("It's kept. Paste another to replace it") != nullptr; }));
     EXPECT_EQ(keys->key("mcp.tracker.A"), "Bearer x");
     EXPECT_FALSE(Files::read(folder.filePath("extensions/mcp.json"))->contains("Bearer"));
     MCP::useSecrets({});

@@ -18,12 +18,12 @@ protected:
                 "tool", "one", {{"tool", "Image"}, {"input", "x"}, {"summary", folder.filePath(name)}, {"succeeded", true}});
         }
         artifacts->refresh();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return artifacts->items().size() == 3; }));
+        EXPECT_TRUE(eventually([&] { return artifacts->items().size() == 3; }));
     }
 
     bool shows(Screen &screen, const QString &name)
     {
-        return QTest::qWaitFor([&] { return screen.named(name) != nullptr; });
+        return eventually([&] { return screen.named(name) != nullptr; });
     }
 
     const Workspace place{.handle = "trial", .folder = folder.path()};
@@ -47,13 +47,13 @@ TEST_F(ArtifactsViewTest, OpensAThingThatIsAskedForTogetherWithItsShelf)
     EXPECT_TRUE(shows(screen, "There's nothing to open yet: it isn't far enough along."));
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(shows(screen, "Report: Tides")); // the shelf, not the page before the shelf
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Show in Files"); }));
+    EXPECT_TRUE(eventually([&] { return !screen.named("Show in Files"); }));
 
     screen.press("Image: b.png");
     EXPECT_TRUE(shows(screen, "Quick Look"));
     QFile::remove(folder.filePath("b.png"));
     artifacts->refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return artifacts->items().size() == 2; }));
+    EXPECT_TRUE(eventually([&] { return artifacts->items().size() == 2; }));
     EXPECT_TRUE(screen.named("Quick Look")); // the page stays
 }
 

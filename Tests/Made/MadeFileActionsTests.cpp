@@ -1,10 +1,10 @@
 #include "FolderTest.h"
 #include "Made/MadeFileActions.h"
+#include "Wait.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
-#include <QTest>
 #include <QUrl>
 
 using MadeFileActionsTest = FolderTest;
@@ -19,7 +19,7 @@ TEST_F(MadeFileActionsTest, GiveAnEarlierVersionAwayAsACopyUnderItsOwnName)
         QGuiApplication::clipboard()->setText("x");
         hand.copy();
         const auto urls = [] { return QGuiApplication::clipboard()->mimeData()->urls(); };
-        (void)QTest::qWaitFor([&] { return !urls().isEmpty(); });
+        (void)eventually([&] { return !urls().isEmpty(); });
         return urls().value(0).toLocalFile();
     };
     const QString lent = copied();
@@ -38,7 +38,7 @@ TEST_F(MadeFileActionsTest, SayWhenTheFileIsGone)
     MadeFileActions hand;
     hand.setProperty("content", folder.filePath("gone.txt"));
     hand.copy();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !hand.trouble().isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return !hand.trouble().isEmpty(); }));
     EXPECT_EQ(hand.trouble(), "“gone.txt” isn't there any more.");
     EXPECT_FALSE(hand.isCopied());
 }
@@ -50,5 +50,5 @@ TEST_F(MadeFileActionsTest, SaveThoughTheViewIsGone)
     hand->setProperty("content", folder.filePath("film.mp4"));
     hand->save(folder.filePath("saved.mp4"));
     hand.reset();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(folder.filePath("saved.mp4")).size() == 5'000'000; }));
+    EXPECT_TRUE(eventually([&] { return QFileInfo(folder.filePath("saved.mp4")).size() == 5'000'000; }));
 }

@@ -100,14 +100,14 @@ TEST(Player, ShowsAFilmWhileItPlays)
     player.setProperty("file", made.file("waves.mp4"));
     EXPECT_FALSE(player.hasPicture());
     player.toggle();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.hasPicture() && player.length() > 2; }, 20000));
+    EXPECT_TRUE(eventually([&] { return player.isPlaying() && player.hasPicture() && player.length() > 2; }));
     player.pause();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.isPlaying(); }));
+    EXPECT_TRUE(eventually([&] { return !player.isPlaying(); }));
     QFile::remove(made.file("waves.mp4"));
     QFile::copy(made.file("horn.mp3"), made.file("waves.mp4"));
     player.toggle();
     EXPECT_FALSE(player.hasPicture());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return player.isPlaying() && player.length() > 1 && player.length() < 2.5; }, 20000));
+    EXPECT_TRUE(eventually([&] { return player.isPlaying() && player.length() > 1 && player.length() < 2.5; }));
 }
 
 TEST(Player, FetchesNothingThatAFileNames)
@@ -119,7 +119,7 @@ TEST(Player, FetchesNothingThatAFileNames)
     Player player;
     player.setProperty("file", folder.filePath("film.mp4"));
     player.toggle();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !player.trouble().isEmpty(); }, 20000));
+    EXPECT_TRUE(eventually([&] { return !player.trouble().isEmpty(); }));
     EXPECT_TRUE(server.requests().isEmpty());
 }
 
@@ -140,14 +140,14 @@ TEST(Preview, OpensALongTextAtOnceAndIsReadByKeyboard)
     const QString table = "| a | b |\n|---|---|\n" + QString("| c | d |\n").repeated(20) + "\nWords.\n\n";
     Files::write(folder.filePath("book.md"), "# First\n\n" + table.repeated(10'000).toUtf8());
     Screen screen("Made/PreviewView", {{"name", "book.md"}, {"file", folder.filePath("book.md")}}, {600, 400});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("First"); }, 20000));
+    ASSERT_TRUE(eventually([&] { return screen.named("First"); }));
     QElapsedTimer time;
     time.start();
     QTest::keyClick(&screen.window, Qt::Key_Space);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("First")->mapToScene({}).y() < -200; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("First")->mapToScene({}).y() < -200; }));
     QTest::keyClick(&screen.window, Qt::Key_End);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Only the beginning of this file is shown."); }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Only the beginning of this file is shown."); }));
     QTest::keyClick(&screen.window, Qt::Key_Home);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("First") && screen.named("First")->mapToScene({}).y() > 0; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("First") && screen.named("First")->mapToScene({}).y() > 0; }));
     EXPECT_LT(time.elapsed(), 3000); // all of it would take a minute
 }

@@ -3,8 +3,6 @@
 #include "Shared/Workspaces/OfWorkspace.h"
 #include "Wait.h"
 
-#include <QTest>
-
 using SitesTest = FolderTest;
 
 TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
@@ -18,7 +16,7 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     const Workspace place{.handle = "trial", .folder = folder.path()};
     const std::shared_ptr<Sites> sites = ofWorkspace<Sites>(place);
     sites->refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return sites->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return sites->isRead(); }));
     ASSERT_EQ(sites->sites().size(), 2);
     const auto site = [&](const QString &project) { return *std::ranges::find(sites->sites(), project, &Site::project); };
     const QString ours = site("").id, theirs = site("The Sea").id;
@@ -26,14 +24,14 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
 
     sites->start(ours);
     EXPECT_TRUE(site("").isStarting);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return site("").isRunning(); }));
+    ASSERT_TRUE(eventually([&] { return site("").isRunning(); }));
     EXPECT_TRUE(site("").address().startsWith("http://localhost:"));
     EXPECT_EQ(site("").address(), "http://" + site("").place() + '/');
     EXPECT_FALSE(site("The Sea").isRunning()); // though its name is the same
     EXPECT_EQ(sites->others().size(), others);
 
     sites->start(theirs);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !site("The Sea").isStarting; }));
+    ASSERT_TRUE(eventually([&] { return !site("The Sea").isStarting; }));
     EXPECT_FALSE(site("The Sea").trouble.isEmpty()); // it has no files yet
     write("projects/sea/files/shop/site/index.html", "Hello");
     const Creation creation = site("The Sea").creation;
@@ -69,12 +67,12 @@ TEST_F(SitesTest, AreNotShownAsRunningWhenTheirProgramHasEnded)
            print "out of oil\n"; exit 3;)");
     const std::shared_ptr<Sites> sites = ofWorkspace<Sites>(Workspace{.handle = "trial", .folder = folder.path()});
     sites->refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return sites->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return sites->isRead(); }));
     ASSERT_EQ(sites->sites().size(), 1);
     const auto others = sites->serversRunning();
     sites->start(sites->sites().first().id);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !sites->sites().first().isStarting; }, 30'000));
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    ASSERT_TRUE(eventually([&] { return !sites->sites().first().isStarting; }));
+    EXPECT_TRUE(eventually([&] {
         sites->noteRunning();
         return !sites->sites().first().isRunning();
     }));

@@ -27,7 +27,7 @@ protected:
             }
         });
         place.desk()->refresh();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return place.isRead(); }));
+        EXPECT_TRUE(eventually([&] { return place.isRead(); }));
     }
     ~ManagerPlaceTest() override
     {
@@ -37,7 +37,7 @@ protected:
     void enter(const Workspace &workspace)
     {
         state.workspaces()->makeCurrent(workspace);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return state.isRead(); }));
+        EXPECT_TRUE(eventually([&] { return state.isRead(); }));
     }
 
     WorkspaceState state;
@@ -52,7 +52,7 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
     const auto send = [&] {
         place.sendRequest();
         navigation.answerSummons();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !place.request()->isSending(); }));
+        EXPECT_TRUE(eventually([&] { return !place.request()->isSending(); }));
     };
     place.chooseSection("delegate");
     place.chooseRow({"Bob", "", "agent/bob"});
@@ -67,14 +67,14 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
     enter(office);
     ASSERT_TRUE(QDir(office.folder + "/agents/bob").removeRecursively()); // the window doesn't know yet
     state.personnel()->refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !state.personnel()->agents()->agent("bob"); }));
+    EXPECT_TRUE(eventually([&] { return !state.personnel()->agents()->agent("bob"); }));
     place.request()->send({PersonnelChoice::Kind::Agent, "bob"}, "Bob");
     navigation.answerSummons();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !place.request()->isSending(); }));
+    EXPECT_TRUE(eventually([&] { return !place.request()->isSending(); }));
     EXPECT_TRUE(place.request()->trouble().contains("Bob"));
     EXPECT_EQ(RequestDraft(office).words(), " Write it\n");
 
-    EXPECT_TRUE(QTest::qWaitFor([&] { return place.recipient()->id != "agent/bob"; })); // the first one has taken its place
+    EXPECT_TRUE(eventually([&] { return place.recipient()->id != "agent/bob"; })); // the first one has taken its place
     for (const char *who : {"agent/ada", "team/press"}) {
         place.chooseRow({who, "", who});
         place.request()->setWords("Write it\n");
@@ -83,9 +83,9 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
         EXPECT_EQ(state.area(), SidebarArea::Personnel);
         ASSERT_TRUE(state.personnel()->tabs() && state.personnel()->tabs()->shown());
         const ChatTranscript &said = state.personnel()->tabs()->shown()->transcript();
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !said.entries().isEmpty(); })) << who;
+        ASSERT_TRUE(eventually([&] { return !said.entries().isEmpty(); })) << who;
         EXPECT_EQ(said.entries().first().text, "Write it");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !state.personnel()->tabs()->shown()->isBusy(); }, 20000));
+        EXPECT_TRUE(eventually([&] { return !state.personnel()->tabs()->shown()->isBusy(); }));
     }
 }
 
@@ -95,24 +95,24 @@ TEST_F(ManagerPlaceTest, OpensWhatTheFirstPressHit)
     Screen screen("Manager/ManagerView", {{"place", QVariant::fromValue(&place)}}, {940, 560});
     screen.press("Projects");
     QQuickItem *site = nullptr;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return (site = screen.named("Site, No lead · No members, 0 of 2 done")); }));
+    ASSERT_TRUE(eventually([&] { return (site = screen.named("Site, No lead · No members, 0 of 2 done")); }));
     QTest::mouseDClick(&screen.window, Qt::LeftButton, {}, site->mapToScene(site->boundingRect().center()).toPoint());
     const std::optional<Summon> wanted = Summons::shared().take();
     ASSERT_TRUE(wanted);
     EXPECT_EQ(wanted->text, "site");
     EXPECT_EQ(place.row(), "project/site"); // and its page has come
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Draw, To do") != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Draw, To do") != nullptr; }));
     Workspaces::within(office, [] {
         const Project project = *Projects::named("site", Projects::folder());
         ProjectTasks::write({.tasks = {{.id = 1, .title = "Paint"}}}, project);
     });
     place.desk()->refresh(); // as when the user comes back to the window
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Paint, To do") != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Paint, To do") != nullptr; }));
 
     screen.press("Move to Archive");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("Site"); }));
+    EXPECT_TRUE(eventually([&] { return !screen.named("Site"); }));
     place.chooseTab("projects.Archive");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Site") != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return screen.named("Site") != nullptr; }));
     place.chooseRow({"Site", "", "project/site"});
     ASSERT_TRUE(QDir(office.folder + "/projects/site").removeRecursively());
     const Asked moved([&](Outcome *outcome) { place.move("Active", outcome); });

@@ -1,6 +1,7 @@
 #include "Chat/Chats.h"
 #include "Manager/ManagerRead.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Wait.h"
 
 class ManagerReadTest : public Chats {
 protected:
@@ -15,7 +16,7 @@ TEST_F(ManagerReadTest, KnowsWhatRunsAndWhatIsGone)
     const std::shared_ptr<Session> run = begin(); // as a routine's, which no window shows
     std::atomic<bool> hasBegun = false;
     const Task turn([&] { within([&] { run->send({"slow"}, [&](const AgentEvent &) { hasBegun = true; }); }); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return hasBegun.load(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return hasBegun.load(); }));
     within([&] {
         for (const QString &chat : {run->id, QString("gone")})
             SessionStore().log().add("tool", chat, {{"tool", "Write"}, {"succeeded", true}, {"input", "notes.md"}});

@@ -132,5 +132,5 @@ TEST(ReplyText, WrapsATableThatIsWiderThanTheRoom)
 {
     Screen screen("Markdown/ReplyText",
         {{"text", "| " + QString("a few words ").repeated(8) + "| " + QString("more words ").repeated(8) + "|\n|-|-|\n| 1 | 2 |"}});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.window.rootObject()->implicitHeight() > 90; })); // two lines of a row take less
+    EXPECT_TRUE(eventually([&] { return screen.window.rootObject()->implicitHeight() > 90; })); // two lines of a row take less
 }

@@ -14,7 +14,7 @@ TEST(TextLinks, AreReachedAndOpenedByKeyboard)
             }
             PushButton { text: "After" }
         })");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("After")->y() > 0; }));
+    ASSERT_TRUE(eventually([&] { return screen.named("After")->y() > 0; }));
     const auto followed = [&] { return screen.window.rootObject()->property("followed").toString(); };
     for (int link = 0; link < 3; ++link) {
         QTest::keyClick(&screen.window, Qt::Key_Tab);

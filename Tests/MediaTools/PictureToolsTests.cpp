@@ -5,8 +5,6 @@
 #include "Providers/AddedModels.h"
 #include "Wait.h"
 
-#include <QTest>
-
 class PictureTools : public MediaToolTest { };
 
 TEST_F(PictureTools, DrawAndChangeWhatIsAsked)
@@ -59,7 +57,7 @@ TEST_F(PictureTools, AreNotOrderedAfterStop)
             isPausing = true;
     };
     Task stopped([&] { return call("generate_image", {{"prompt", "A fox"}, {"file", "fox.png"}}); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isPausing.load(); }));
+    ASSERT_TRUE(eventually([&] { return isPausing.load(); }));
     stopped.cancel();
     EXPECT_EQ(stopped.get().text, "Stopped");
     waitInVain(1500); // it would have been sent again after a second

@@ -2,8 +2,8 @@
 #include "MenuBar/ChatList.h"
 #include "Platform/DataFolder.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 static void enter(const Workspace &workspace)
@@ -28,12 +28,12 @@ TEST(ChatList, LooksThroughAllChatsOfTheWorkspaceOnScreen)
     list.setState(&state);
     const auto count = [&] { return list.rows()->rowCount(); };
     list.refresh();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 40; }));
+    EXPECT_TRUE(eventually([&] { return count() == 40; }));
 
     list.set_wanted("cafe  PLAN");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 1; }));
+    EXPECT_TRUE(eventually([&] { return count() == 1; }));
     list.set_wanted("");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return count() == 95; }));
+    EXPECT_TRUE(eventually([&] { return count() == 95; }));
 
     enter(before);
     EXPECT_EQ(count(), 0);

@@ -1,4 +1,5 @@
 #include "MenuBar/PanelWindow.h"
+#include "Wait.h"
 
 #include <QDialog>
 #include <QQuickItem>
@@ -19,13 +20,13 @@ TEST(PanelWindow, StaysUntilTheUserTurnsToAnotherWindow)
     ASSERT_TRUE(QTest::qWaitForWindowActive(own.windowHandle()));
     EXPECT_TRUE(panel.isVisible());
     own.reject();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == &panel; }));
+    ASSERT_TRUE(eventually([&] { return QGuiApplication::focusWindow() == &panel; }));
     EXPECT_TRUE(panel.isVisible());
 
     QWindow other;
     other.show();
     other.requestActivate();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !panel.isVisible(); }));
+    EXPECT_TRUE(eventually([&] { return !panel.isVisible(); }));
     EXPECT_TRUE(panel.wasJustClosed());
 }
 

@@ -2,10 +2,10 @@
 #include "PellarUpdater/BundleSignature.h"
 #include "PellarUpdater/InstallLock.h"
 #include "Releases.h"
+#include "Wait.h"
 
 #include <QCoreApplication>
 #include <QProcess>
-#include <QTest>
 
 // A program of build 6 is installed, and build 7 is staged.
 class InstalledUpdates : public Releases {
@@ -32,7 +32,7 @@ protected:
     QString opened() const
     {
         const QString file = folder.filePath("opened");
-        (void)QTest::qWaitFor([&] { return QFileInfo(file).size() > 0; });
+        (void)eventually([&] { return QFileInfo(file).size() > 0; });
         return Files::textIfReadable(file).value_or("").trimmed();
     }
 

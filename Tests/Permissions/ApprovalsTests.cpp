@@ -1,7 +1,7 @@
 #include "Permissions/Approvals.h"
 #include "Platform/Task.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 static ApprovalAnswer always(const QString &rule)
@@ -14,9 +14,9 @@ TEST(Approvals, GivesEachAskerItsOwnAnswer)
     Approvals approvals;
     const auto ask = approvals.asker();
     Task first([&] { return ask({}); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return approvals.pending().size() == 1; }));
+    ASSERT_TRUE(eventually([&] { return approvals.pending().size() == 1; }));
     Task second([&] { return ask({}); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return approvals.pending().size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return approvals.pending().size() == 2; }));
     const QUuid id = approvals.pending()[1].id;
     approvals.answer(id, always("a"));
     approvals.answer(id, always("b"));
@@ -31,13 +31,13 @@ TEST(Approvals, LeaveNobodyWaiting)
     auto approvals = std::make_unique<Approvals>();
     const auto ask = approvals->asker();
     Task stopped([&] { return ask({}); }), left([&] { return ask({}); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return approvals->pending().size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return approvals->pending().size() == 2; }));
     stopped.cancel();
     EXPECT_TRUE(stopped.get().isNo());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return approvals->pending().size() == 1; }));
+    EXPECT_TRUE(eventually([&] { return approvals->pending().size() == 1; }));
     approvals.reset();
     EXPECT_TRUE(left.get().isNo());
     std::atomic<bool> isAnswered = false;
     Task late([&] { isAnswered = ask({}).isNo(); });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isAnswered.load(); }));
+    EXPECT_TRUE(eventually([&] { return isAnswered.load(); }));
 }

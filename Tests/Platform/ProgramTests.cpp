@@ -1,6 +1,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Programs/ChildProgram.h"
 #include "Platform/Programs/Program.h"
+#include "Wait.h"
 
 #include <QDir>
 #include <QTcpServer>
@@ -18,12 +19,12 @@ static Program started(const QString &line)
 
 static bool ends(const Program &program, const QString &how)
 {
-    return QTest::qWaitFor([&] { return program.state().ended.has_value(); }) && *program.state().ended == how;
+    return eventually([&] { return program.state().ended.has_value(); }) && *program.state().ended == how;
 }
 
 static bool writes(const Program &program, const QString &output)
 {
-    return QTest::qWaitFor([&] { return program.state().output == output; });
+    return eventually([&] { return program.state().output == output; });
 }
 
 TEST(Program, TellsItsOutputAndItsEnd)
@@ -69,12 +70,12 @@ TEST(Program, EndsAlsoWhenTheApplicationIsKilled)
     application.start(line.arg(QCoreApplication::applicationFilePath()), QDir::tempPath(),
         {{mark, "1"}, {"GTEST_TOTAL_SHARDS", "1"}, {"GTEST_SHARD_INDEX", "0"}});
     const auto number = [&] { return application.state().output.section("It runs as ", 1).section(' ', 0, 0); };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !number().isEmpty(); }, 30'000)) << qPrintable(application.state().output);
+    ASSERT_TRUE(eventually([&] { return !number().isEmpty(); })) << qPrintable(application.state().output);
     QFile program("/proc/" + number() + "/cmdline");
     ASSERT_TRUE(program.open(QIODevice::ReadOnly));
     program.close();
     ::kill(*application.state().processID, SIGKILL);
-    EXPECT_TRUE(QTest::qWaitFor([&] { // one that has ended may still be listed, without its words
+    EXPECT_TRUE(eventually([&] { // one that has ended may still be listed, without its words
         program.close();
         return !program.open(QIODevice::ReadOnly) || program.readAll().isEmpty();
     }));

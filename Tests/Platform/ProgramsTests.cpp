@@ -1,10 +1,10 @@
 #include "Platform/Failure.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Task.h"
+#include "Wait.h"
 
 #include <QDir>
 #include <QTemporaryDir>
-#include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
 
@@ -73,7 +73,7 @@ TEST(Programs, EndWithAllThatTheyStartedWhenTheWorkIsStopped)
 {
     const QTemporaryDir folder;
     Task work([&] { Programs::run(script("sleep 100 & touch '" + folder.filePath("started") + "'; sleep 100")); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(folder.filePath("started")); }));
+    ASSERT_TRUE(eventually([&] { return QFile::exists(folder.filePath("started")); }));
     const auto before = BootClock::now();
     work.cancel();
     EXPECT_THROW(work.get(), Cancelled);

@@ -28,7 +28,7 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
 
     auto screen = std::make_unique<Screen>(sourcePath("Tests/Projects/Members.qml"),
         QVariantMap{{"personnel", QVariant::fromValue(&personnel)}, {"threads", QVariant::fromValue(&threads)}}, QSize(610, 300));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Bob's part on the project"); }));
+    ASSERT_TRUE(eventually([&] { return screen->named("Bob's part on the project"); }));
 
     // A part that was refused isn't saved by what goes well after it.
     const QString refusal = "There's no agent or person called @bob.", folder = workspace.filePath("agents/bob");
@@ -36,28 +36,28 @@ TEST_F(ProjectMembersTest, KeepsThePartsAsTheyAreTyped)
     screen->type("draws");
     ASSERT_TRUE(QDir().rename(folder, folder + ".away"));
     screen->type("\n");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named(refusal); }));
+    ASSERT_TRUE(eventually([&] { return screen->named(refusal); }));
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     personnel.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen->named("Make Lead"); }));
+    ASSERT_TRUE(eventually([&] { return screen->named("Make Lead"); }));
     screen->press("Make Lead");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return projects->project("site")->lead == "bob"; }));
+    ASSERT_TRUE(eventually([&] { return projects->project("site")->lead == "bob"; }));
     waitInVain();
     EXPECT_TRUE(screen->named(refusal));
     EXPECT_EQ(screen->named("Bob's part on the project")->property("text"), "draws");
 
     screen->press("Ada's part on the project");
     screen->type("writes\n all"); // on, while it is being saved
-    ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "writes"; }));
+    ASSERT_TRUE(eventually([&] { return part("ada") == "writes"; }));
     EXPECT_EQ(screen->named("Ada's part on the project")->property("text"), "writes all");
     ASSERT_TRUE(screen->stands("Take Ada off Site"));
     screen->press("Take Ada off Site");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return part("ada") == "nobody"; }));
+    ASSERT_TRUE(eventually([&] { return part("ada") == "nobody"; }));
     waitInVain();
     EXPECT_FALSE(screen->named("@ada isn't a member of Site.")); // nothing was saved for her
 
     screen->press("Cleo's part on the project");
     screen->type("counts");
     screen.reset(); // the page goes with the cursor still in the field
-    EXPECT_TRUE(QTest::qWaitFor([&] { return part("cleo") == "counts"; }));
+    EXPECT_TRUE(eventually([&] { return part("cleo") == "counts"; }));
 }

@@ -14,11 +14,11 @@ protected:
     ProjectThreadsTest()
     {
         within([] { People::create({.name = "Cleo", .handle = "cleo"}, People::folder()); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return projects->isRead(); }));
+        EXPECT_TRUE(eventually([&] { return projects->isRead(); }));
     }
     static bool rests(const Conversation *chat)
     {
-        return QTest::qWaitFor([&] { return !chat->isBusy(); }, 20000);
+        return eventually([&] { return !chat->isBusy(); });
     }
     Project add(const QString &name)
     {
@@ -42,7 +42,7 @@ TEST_F(ProjectThreadsTest, PutsPeopleOnAProjectWithTheirParts)
     EXPECT_EQ(project.member("ada")->part, "writes all");
 
     Personnel personnel(place);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead() && personnel.people()->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return personnel.agents()->isRead() && personnel.people()->isRead(); }));
     ProjectCandidates candidates;
     candidates.setPersonnel(&personnel);
     candidates.setProject(*projects->project("cafe-site-2"));
@@ -67,22 +67,22 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     for (const Project &one : {project, add("Book")})
         within([&] { Projects::chain("ada", one, Agents::folder()); });
     Personnel personnel(place);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return personnel.agents()->isRead(); }));
     personnel.toggleAgent("ada");
     const QPointer<Conversation> adas = personnel.tabs()->mainChat();
     const Asked warning([&](Outcome *outcome) { projects->findRemovalWarning(project, outcome); });
     EXPECT_TRUE(warning.result.toString().endsWith(" Also removed: 1 agent of its own.")) << warning.result.toString().toStdString();
 
     threads.choose("site");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return threads.canBegin(); }));
+    ASSERT_TRUE(eventually([&] { return threads.canBegin(); }));
     const auto saved = [&] { return within([] { return SessionStore().list(); }); };
     threads.newThread();
     threads.tabs()->shown()->send("Hello");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !saved().isEmpty(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return !saved().isEmpty(); }));
     threads.newThread();
     Conversation *thread = threads.tabs()->shown();
     thread->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return thread->live() && thread->live()->isRunning(); }));
+    ASSERT_TRUE(eventually([&] { return thread->live() && thread->live()->isRunning(); }));
     std::atomic<bool> isAsked = false;
     Task asked([&] { // in a chat that no window shows
         return turnAsGuest(own, [&] {
@@ -108,7 +108,7 @@ TEST_F(ProjectThreadsTest, EndsAllWorkInAProjectBeforeItGoes)
     ASSERT_FALSE(removed.isEmpty());
     ASSERT_TRUE(QDir().rename(removed.first().filePath(), project.ownFolder()));
     projects->refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return projects->project("site").has_value(); }));
+    ASSERT_TRUE(eventually([&] { return projects->project("site").has_value(); }));
     QStringList titles;
     for (const SessionInfo &thread : within([&] { return SessionStore().list(project); }))
         titles.append(thread.title);

@@ -35,7 +35,7 @@ protected:
         bool wasRead = false;
         const auto note = QObject::connect(&desk, &ResearchDesk::wasRead, [&] { wasRead = true; });
         desk.refresh();
-        const bool isThere = QTest::qWaitFor([&] { return wasRead; });
+        const bool isThere = eventually([&] { return wasRead; });
         QObject::disconnect(note);
         return isThere;
     }
@@ -102,12 +102,12 @@ TEST_F(ResearchTest, GoesOnInTheChatInWhichItWasBegun)
     write("notes.txt", "Read me");
     desk.wanted()->given()->add({workspace.filePath("notes.txt")});
     desk.begin();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return desk.chat() != nullptr; }));
     EXPECT_EQ(listed(desk).mid(1), QStringList("Under Way/Kerning/Starting…"));
     EXPECT_EQ(shown(desk)[0].left(1), ">");
     EXPECT_TRUE(desk.wanted()->answers().isEmpty());
     const QPointer<Conversation> chat = desk.chat();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return chat->live() && !chat->isBusy(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return chat->live() && !chat->isBusy(); }));
     EXPECT_TRUE(chat->transcript().entries().first().text.contains("Subject:\nKerning \nin print\n"));
     EXPECT_TRUE(chat->transcript().entries().first().text.contains("/notes.txt"));
 
@@ -124,20 +124,20 @@ TEST_F(ResearchTest, GoesOnInTheChatInWhichItWasBegun)
     const QString session = chat->live()->id();
     chat->close();
     EXPECT_EQ(desk.chat(), nullptr);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !chat; }));
+    EXPECT_TRUE(eventually([&] { return !chat; }));
     ASSERT_TRUE(refresh(desk));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; })); // it is saved
+    ASSERT_TRUE(eventually([&] { return desk.chat() != nullptr; })); // it is saved
     EXPECT_FALSE(desk.isChatGone());
     desk.chat()->close();
     within([&] { SessionStore().remove(session); });
     ASSERT_TRUE(refresh(desk));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.isChatGone(); }));
+    EXPECT_TRUE(eventually([&] { return desk.isChatGone(); }));
 
     // One whose chat ends before it has a folder leaves nothing.
     desk.choose({});
     desk.wanted()->answer("Subject", "Ink");
     desk.begin();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return desk.chat() != nullptr; }));
     EXPECT_EQ(listed(desk).size(), 3);
     desk.chat()->close();
     EXPECT_EQ(listed(desk).size(), 2);
@@ -157,7 +157,7 @@ TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
     ResearchDesk desk(place);
     ASSERT_TRUE(refresh(desk));
     desk.choose(run.folder);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.chat() != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return desk.chat() != nullptr; }));
     EXPECT_EQ(desk.chat()->place(), (InboxPlace{InboxPlace::Kind::AgentMain, "ada"}));
 
     // The user goes on with it in another window. What is asked there can be answered here, too.
@@ -173,20 +173,20 @@ TEST_F(ResearchTest, FindsTheMainChatInWhichARunWasMade)
         })});
     const std::unique_ptr<Conversation> other = within([&] { return std::make_unique<Conversation>(AgentsMainChat{ada}); });
     other->send("run it");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isCalled.load(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return isCalled.load(); }));
     const QPointer<Conversation> own = desk.chat();
     own->send("run it once more"); // it waits for its turn
     mayAsk = true;
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isAsking(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return desk.isAsking(); }));
     EXPECT_EQ(desk.chat(), other.get());
     other->answer(other->approvals()->pending().first().id, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return own && !own->approvals()->pending().isEmpty(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return own && !own->approvals()->pending().isEmpty(); }));
     EXPECT_EQ(desk.chat(), own);
     own->answer(own->approvals()->pending().first().id, {});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !own->isAtWork(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return !own->isAtWork(); }));
 
     other->send("run it again");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return desk.isAsking(); }, 20000));
+    ASSERT_TRUE(eventually([&] { return desk.isAsking(); }));
     EXPECT_EQ(desk.chat(), other.get());
     other->close();
     EXPECT_EQ(desk.chat(), nullptr);
@@ -201,7 +201,7 @@ TEST_F(ResearchTest, KeepsWhatWasTypedWhileAnotherRunIsLookedAt)
     {
         ResearchRoom room(place);
         Screen screen("Research/ResearchView", {{"room", QVariant::fromValue(&room)}}, {1240, 780});
-        const auto comes = [&](const char *name) { return QTest::qWaitFor([&] { return screen.named(name) != nullptr; }); };
+        const auto comes = [&](const char *name) { return eventually([&] { return screen.named(name) != nullptr; }); };
         ASSERT_TRUE(comes("All about kerning"));
         screen.press("Research");
         ASSERT_TRUE(comes("Start Research"));
@@ -213,13 +213,13 @@ TEST_F(ResearchTest, KeepsWhatWasTypedWhileAnotherRunIsLookedAt)
         EXPECT_TRUE(comes("Its Chat Isn't Kept"));
         EXPECT_TRUE(comes("5 of 5"));
         screen.press("Open Bundle");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return room.toolbox()->bundle() != nullptr; }));
+        ASSERT_TRUE(eventually([&] { return room.toolbox()->bundle() != nullptr; }));
         EXPECT_EQ(room.tab(), ResearchRoom::Knowledge);
 
         // What the agent of that chat changes meanwhile is there for who comes back.
         ASSERT_TRUE(comes("There's nothing in this bundle yet."));
         screen.press("Research");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("There's nothing in this bundle yet."); }));
+        ASSERT_TRUE(eventually([&] { return !screen.named("There's nothing in this bundle yet."); }));
         write("knowledge/kerning/pairs.md", "---\ntitle: Pairs of letters\n---\nAV");
         screen.press("Knowledge");
         EXPECT_TRUE(comes("Pairs of letters"));

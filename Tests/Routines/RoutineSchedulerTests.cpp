@@ -1,8 +1,7 @@
 #include "FolderTest.h"
 #include "Platform/Task.h"
 #include "Routines/RoutineScheduler.h"
-
-#include <QTest>
+#include "Wait.h"
 
 using Outcome = RoutineRun::Outcome;
 
@@ -30,7 +29,7 @@ protected:
     {
         const qsizetype before = running().size();
         ends.send(Outcome::Done);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return running().size() < before; }));
+        ASSERT_TRUE(eventually([&] { return running().size() < before; }));
     }
 
     const QDateTime nine = QDateTime(QDate(2026, 3, 3), QTime(9, 0), Qt::UTC);
@@ -157,7 +156,7 @@ TEST_F(RoutineSchedulerTest, PausesWhatKeepsFailing)
         EXPECT_FALSE(Routines::read(routine.folder).isPaused);
         scheduler.tick(nine.addDays(day++));
         ends.send(outcome);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return running().isEmpty(); }));
+        ASSERT_TRUE(eventually([&] { return running().isEmpty(); }));
     }
     const Routine paused = Routines::read(routine.folder);
     EXPECT_EQ(paused.pausedBecause, "Its last 3 runs failed. Set it going again once that's put right.");

@@ -5,9 +5,9 @@
 #include "Providers/Local.h"
 #include "Tools/PlayedTool.h"
 #include "Tools/UserQuestion.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -174,13 +174,13 @@ TEST_F(Loop, StartsNoCallAfterStop)
     for (const QString tools : {"do do do", "look look look"}) {
         started = 0;
         Task work([&] { return results(tools, std::chrono::seconds(5)); });
-        ASSERT_TRUE(QTest::qWaitFor([&] { return started == (tools.startsWith("do") ? 1 : 3); }));
+        ASSERT_TRUE(eventually([&] { return started == (tools.startsWith("do") ? 1 : 3); }));
         work.cancel();
         EXPECT_EQ(work.get(), "0 Stopped, 1 Stopped, 2 Stopped");
     }
     ScriptedConversation conversation({reply("do")});
     Task whole([&] { turn(conversation); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return started == 4; }));
+    ASSERT_TRUE(eventually([&] { return started == 4; }));
     whole.cancel();
     EXPECT_THROW(whole.get(), Cancelled);
 }

@@ -2,8 +2,8 @@
 #include "Platform/Json.h"
 #include "Sessions.h"
 #include "Sessions/Live/LiveItems.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <sys/xattr.h>
 
 TEST_F(Sessions, HoldAConversationThatIsCarriedOnLater)
@@ -50,7 +50,7 @@ TEST_F(Sessions, AreSavedWhenAFullDiskHasRoomAgain)
         session.reset(); // nobody shows it any more
     }
     const QStringList all{"user: One", "user: Two", "user: Three"};
-    EXPECT_TRUE(QTest::qWaitFor([&] { return prompts(*reopen(id)) == all; }, 20000));
+    EXPECT_TRUE(eventually([&] { return prompts(*reopen(id)) == all; }));
 }
 
 TEST_F(Sessions, UndoATurnThatFails)

@@ -1,8 +1,7 @@
 #include "Failing.h"
 #include "FolderTest.h"
 #include "Settings/Quitting.h"
-
-#include <QTest>
+#include "Wait.h"
 
 class QuittingTest : public FolderTest {
 protected:
@@ -26,6 +25,6 @@ TEST_F(QuittingTest, StartsOnlyWhatCanRun)
     EXPECT_NE(failure([&] { Quitting::start(folder.filePath("gone"), false); }), "");
     EXPECT_NE(failure([&] { Quitting::start(program("exit 127"), false); }), "");
     EXPECT_EQ(failure([&] { Quitting::start(program("exit 0"), true); }), "");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !started().isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return !started().isEmpty(); }));
     EXPECT_EQ(started(), "1");
 }

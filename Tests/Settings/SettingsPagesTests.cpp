@@ -18,7 +18,7 @@ protected:
     }
     static bool comes(Screen &screen, const QString &words)
     {
-        return QTest::qWaitFor([&] { return screen.named(words); });
+        return eventually([&] { return screen.named(words); });
     }
 };
 
@@ -60,12 +60,11 @@ TEST_F(SettingsPages, KeepTheKeyboardBesideWhatIsRemoved)
     };
     for (const int rules : {1, 2}) {
         screen.type(rules == 1 ? "Terminal(make)\n" : "Terminal(ls)\n");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.window.activeFocusItem()->property("text") == ""; }));
+        ASSERT_TRUE(eventually([&] { return screen.window.activeFocusItem()->property("text") == ""; }));
         ASSERT_TRUE(lists(rules));
     }
     const auto has = [&](const char *property, const QString &words) {
-        return QTest::qWaitFor(
-            [&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property(property) == words; });
+        return eventually([&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property(property) == words; });
     };
     screen.named("Remove this rule")->forceActiveFocus(Qt::TabFocusReason);
     for (const int left : {1, 0}) {
@@ -84,7 +83,7 @@ TEST_F(SettingsPages, AskBeforeAResetWithTheKeyboardOnWhatChangesNothing)
     for (const char *next : {"Cancel", "Reset Everything…", "Cancel"}) {
         QTest::keyClick(&screen.window, Qt::Key_Return);
         const auto isThere = [&] { return screen.window.activeFocusItem() && screen.window.activeFocusItem()->property("text") == next; };
-        EXPECT_TRUE(QTest::qWaitFor(isThere)) << next;
+        EXPECT_TRUE(eventually(isThere)) << next;
         QTest::qWait(10); // no finger is faster
     }
 }
@@ -98,11 +97,11 @@ TEST_F(SettingsPages, ApproveByDefaultOnlyOnceThatIsConfirmed)
         screen.press("Ask");
         ASSERT_TRUE(comes(screen, "Refuse"));
         screen.press("Approve by Default");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Approve by default?") && !screen.named("Refuse"); }));
+        ASSERT_TRUE(eventually([&] { return screen.named("Approve by default?") && !screen.named("Refuse"); }));
         EXPECT_TRUE(screen.named("Ask"));
         EXPECT_EQ(PermissionSettings::of(shop).mode, PermissionMode::Ask);
         screen.press(answer);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !screen.named("Approve by default?"); }));
+        ASSERT_TRUE(eventually([&] { return !screen.named("Approve by default?"); }));
     }
     ASSERT_TRUE(comes(screen, "Approve by Default"));
     EXPECT_EQ(PermissionSettings::of(shop).mode, PermissionMode::Bypass);

@@ -6,15 +6,15 @@
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Shared/Workspaces/WorkspaceSwitch.h"
 #include "Themes/ThemeChoice.h"
+#include "Wait.h"
 
 #include <QDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 static QString removed(const Workspace &workspace, WorkspaceSwitch &workspaces)
 {
     workspaces.remove(workspace);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return workspaces.leaving().isEmpty(); }));
+    EXPECT_TRUE(eventually([&] { return workspaces.leaving().isEmpty(); }));
     return workspaces.trouble();
 }
 

@@ -2,8 +2,8 @@
 #include "Platform/Preferences.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Shared/Workspaces/WorkspaceWindows.h"
+#include "Wait.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 class Desks : public WorkspaceWindows {
@@ -51,7 +51,7 @@ TEST(WorkspaceWindows, FollowTheWorkspacesThatExist)
     EXPECT_EQ(shown("Atelier Desk"), window);
     emit WorkspaceChanges::shared().removed("studio");
     EXPECT_FALSE(shown("Atelier Desk"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+    EXPECT_TRUE(eventually([&] { return !window; }));
 }
 
 TEST(Window, ComesBackWithTheSizeThatItWasLeftWith)
@@ -62,7 +62,7 @@ TEST(Window, ComesBackWithTheSizeThatItWasLeftWith)
         window.keepFrame("test");
         window.come();
         window.resize(640, 150);
-        EXPECT_TRUE(QTest::qWaitFor([] { return !Preferences::shared().value("frame.test").isNull(); }));
+        EXPECT_TRUE(eventually([] { return !Preferences::shared().value("frame.test").isNull(); }));
     }
     Window window(view, "", {500, 400}, {300, 200});
     window.keepFrame("test");

@@ -8,7 +8,7 @@ class AgentFormTest : public Sessions { };
 TEST_F(AgentFormTest, ShowsWhatChangesElsewhereAndKeepsWhatWasTyped)
 {
     Personnel personnel(place);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return personnel.agents()->isRead(); }));
     Screen screen("Staff/AgentForm", {{"personnel", QVariant::fromValue(&personnel)}, {"editing", QVariant::fromValue(ada)}}, {520, 700});
     screen.press("Researcher");
     screen.type("Editor");
@@ -18,7 +18,7 @@ TEST_F(AgentFormTest, ShowsWhatChangesElsewhereAndKeepsWhatWasTyped)
     EXPECT_TRUE(screen.named("Editor"));
     screen.press("Save");
     const auto now = [&] { return Agents::read(ada.file->section('/', 0, -2)); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return now().role == "Editor"; }));
+    EXPECT_TRUE(eventually([&] { return now().role == "Editor"; }));
     EXPECT_EQ(now().name, "Ada L.");
     EXPECT_EQ(now().instructions, "Be brief.");
 }
@@ -37,9 +37,9 @@ TEST_F(AgentFormTest, HasWhatWasTypedWhenTheProgramStartsAgain)
     const auto first = open("first");
     first->press("Researcher");
     first->type("Editor");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Files::read(workspace.filePath("forms.json")).value_or("").contains("Editor"); }));
+    ASSERT_TRUE(eventually([&] { return Files::read(workspace.filePath("forms.json")).value_or("").contains("Editor"); }));
     const auto second = open("second");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return second->named("Editor") != nullptr; }));
+    EXPECT_TRUE(eventually([&] { return second->named("Editor") != nullptr; }));
 }
 
 TEST_F(AgentFormTest, PutsATypedHandleInThePlaceOfTheMadeOne)
@@ -73,6 +73,6 @@ TEST_F(AgentFormTest, KeepsTheLineAboutAHumanWhoCantBeAsked)
     screen.type("Baker");
     screen.press("Save");
     const auto now = [&] { return People::read(mia.file.section('/', 0, -2)); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return now().role == "Baker"; }));
+    EXPECT_TRUE(eventually([&] { return now().role == "Baker"; }));
     EXPECT_EQ(now().description, "Ask about money");
 }

@@ -7,6 +7,7 @@
 #include "Records/ProjectMembership.h"
 #include "Staff/AgentRoster.h"
 #include "Staff/Typed.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
 
@@ -19,7 +20,7 @@ struct AgentRosterTest : testing::Test {
     {
         std::optional<std::optional<Agent>> chief;
         roster.ensureChief(brain, [&](const auto &found) { chief = found; });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return chief.has_value(); }));
+        EXPECT_TRUE(eventually([&] { return chief.has_value(); }));
         return chief.value_or(std::nullopt);
     }
 

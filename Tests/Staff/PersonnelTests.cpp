@@ -22,12 +22,12 @@ protected:
     std::unique_ptr<Personnel> window()
     {
         auto personnel = std::make_unique<Personnel>(place);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return personnel->agents()->isRead() && personnel->teams()->isRead(); }));
+        EXPECT_TRUE(eventually([&] { return personnel->agents()->isRead() && personnel->teams()->isRead(); }));
         return personnel;
     }
     static bool rests(const Conversation *chat)
     {
-        return QTest::qWaitFor([&] { return !chat->isBusy(); }, 20000);
+        return eventually([&] { return !chat->isBusy(); });
     }
     static QStringList titles(ChatTabs *tabs)
     {
@@ -47,7 +47,7 @@ TEST_F(PersonnelTest, EndsAnAgentsWorkInAllWindowsBeforeItGoes)
     first->newThread();
     first->tabs()->shown()->send("slow");
     second->tabs()->mainChat()->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return second->tabs()->mainChat()->live() && first->tabs()->shown()->live(); }));
+    ASSERT_TRUE(eventually([&] { return second->tabs()->mainChat()->live() && first->tabs()->shown()->live(); }));
     first->tabs()->mainChat()->draft()->setText("half written");
     FormTexts::shared().keep("Agent/ada", {{"Role", "Half changed"}}, place);
 
@@ -73,7 +73,7 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
         int left = 2;
         personnel->agents()->refresh([&] { --left; });
         personnel->teams()->refresh([&] { --left; });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return left == 0; }));
+        EXPECT_TRUE(eventually([&] { return left == 0; }));
     };
     personnel->toggleAgent("ada");
     Conversation *const main = personnel->tabs()->mainChat();
@@ -98,12 +98,11 @@ TEST_F(PersonnelTest, KeepsOpenChatsWithTheRecordsAsTheyAreOnTheDisk)
     main->draft()->setText("half written");
     FormTexts::shared().keep("Agent/ada", {{"Role", "Half changed"}}, place);
     main->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return main->live()->isRunning() && main->live()->items().rows().last().text.size() > 20; }));
+    ASSERT_TRUE(eventually([&] { return main->live()->isRunning() && main->live()->items().rows().last().text.size() > 20; }));
     ASSERT_TRUE(QDir(workspace.filePath("agents/ada")).removeRecursively());
     within([] { Agents::create({.name = "Ada", .handle = "ada", .brain = Local::placeholder()}, Agents::folder()); });
     read();
-    ASSERT_TRUE(
-        QTest::qWaitFor([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
+    ASSERT_TRUE(eventually([&] { return personnel->tabs() && personnel->tabs()->mainChat() && personnel->tabs()->mainChat() != main; }));
     waitInVain(500); // the old turn ends, and leaves nothing here
     EXPECT_TRUE(personnel->tabs()->mainChat()->transcript().entries().isEmpty());
     EXPECT_EQ(personnel->tabs()->mainChat()->draft()->text(), "");
@@ -147,7 +146,7 @@ TEST_F(PersonnelTest, KeepsTheChatsOfEachAgentInTabs)
     tabs->close(tab);
     EXPECT_EQ(titles(tabs), QStringList("New Thread"));
     EXPECT_EQ(tabs->front(), tabs->tabs()->rows().first().id); // the left neighbour
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel->chats()->rowCount() == 1; }));
+    ASSERT_TRUE(eventually([&] { return personnel->chats()->rowCount() == 1; }));
     for (int time = 0; time < 2; ++time)
         personnel->open(personnel->chats()->rows().first());
     const SavedChat again{.info = *within([&] { return SessionStore().info(session); }), .store = within([] { return SessionStore(); })};
@@ -161,7 +160,7 @@ TEST_F(PersonnelTest, ShowsSomebodyWhoIsStillToBeRead)
     const auto personnel = window();
     within([] { Agents::create({.name = "Dora", .handle = "dora", .brain = Local::placeholder()}, Agents::folder()); });
     personnel->show({Kind::Agent, "dora"});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return personnel->agent() && personnel->agent()->name == "Dora"; }));
+    EXPECT_TRUE(eventually([&] { return personnel->agent() && personnel->agent()->name == "Dora"; }));
     EXPECT_EQ(personnel->agentFilter(), Personnel::Active); // where she is listed, since she was made just now
 
     within([] { Agents::create({.name = "Eve", .handle = "eve", .brain = Local::placeholder()}, Agents::folder()); });
@@ -169,7 +168,7 @@ TEST_F(PersonnelTest, ShowsSomebodyWhoIsStillToBeRead)
     personnel->toggleAgent("ada"); // the user is faster
     bool isRead = false;
     personnel->agents()->refresh([&] { isRead = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isRead; }));
+    EXPECT_TRUE(eventually([&] { return isRead; }));
     EXPECT_EQ(personnel->agent()->handle, "ada");
     personnel->show({Kind::Agent, "bob"}); // who did nothing lately
     EXPECT_EQ(personnel->agentFilter(), Personnel::All);
@@ -215,7 +214,7 @@ TEST_F(PersonnelTest, GivesATeamItsFirstAgentAsLead)
     const Asked refusal([&](Outcome *outcome) { teams->setLead("ada", "nobody", outcome); });
     EXPECT_EQ(refusal.trouble, "There's no team called @nobody.");
     const Asked removal([&](Outcome *outcome) { personnel->agents()->remove(*personnel->agents()->agent("bob"), outcome); });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return teams->team("ada-2")->lead != "bob"; }));
+    EXPECT_TRUE(eventually([&] { return teams->team("ada-2")->lead != "bob"; }));
 
     personnel->toggleTeam("ada-2");
     personnel->tabs()->mainChat()->draft()->setText("half written");

@@ -4,8 +4,6 @@
 #include "Staff/Pages/PersonWork.h"
 #include "Staff/Pages/ProfileSide.h"
 
-#include <QTest>
-
 class ProfileTest : public Sessions {
 protected:
     // Waits until the reader has read what belongs to the record.
@@ -14,7 +12,7 @@ protected:
         reader.setWorkspace(QVariant::fromValue(place));
         reader.setWhose(whose);
         EXPECT_FALSE(reader.isRead());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return reader.isRead(); }));
+        EXPECT_TRUE(eventually([&] { return reader.isRead(); }));
     }
     static QStringList lines(const QList<ProfileItem> &items)
     {
@@ -50,7 +48,7 @@ TEST_F(ProfileTest, FollowsWhatIsDoneInTheOpenChats)
     read(side, QVariant::fromValue(ada));
     write("agents/ada/memory/cats.md", "Cats are fine.\n");
     emit OpenChats::shared().changed();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return lines(side.memory()) == QStringList{"cats.md: Cats are fine."}; }));
+    EXPECT_TRUE(eventually([&] { return lines(side.memory()) == QStringList{"cats.md: Cats are fine."}; }));
 }
 
 TEST_F(ProfileTest, TitlesStepsAndTasks)
@@ -90,5 +88,5 @@ TEST_F(ProfileTest, GathersWhatAPersonHasToDo)
         ProjectTasks::write({.tasks = {{.id = 1, .title = "a", .owner = "cleo"}, {.id = 2, .title = "b", .owner = "cleo"}}}, beta);
     });
     emit WorkspaceChanges::shared().arranged(); // while the page is on screen
-    EXPECT_TRUE(QTest::qWaitFor([&] { return work.tasks().size() == 3; }));
+    EXPECT_TRUE(eventually([&] { return work.tasks().size() == 3; }));
 }

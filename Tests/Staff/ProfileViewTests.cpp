@@ -11,7 +11,7 @@ class ProfileViewTest : public Sessions {
 protected:
     ProfileViewTest()
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead() && personnel.teams()->isRead(); }));
+        EXPECT_TRUE(eventually([&] { return personnel.agents()->isRead() && personnel.teams()->isRead(); }));
         personnel.toggleAgent("ada");
     }
 
@@ -74,7 +74,7 @@ TEST_F(ProfileViewTest, AsksBeforeItEndsTheWorkInAChat)
     ChatTabs *tabs = personnel.tabs();
     screen->press("New thread");
     tabs->shown()->send("slow");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tabs->shown()->live() && tabs->shown()->live()->isRunning(); }));
+    ASSERT_TRUE(eventually([&] { return tabs->shown()->live() && tabs->shown()->live()->isRunning(); }));
     const auto answer = [&](const char *button) {
         ASSERT_TRUE(screen->stands("Close slow"));
         screen->press("Close slow");
@@ -105,7 +105,7 @@ TEST_F(ProfileViewTest, OpensAThreadFromItsCard)
         .history = {{{"role", "user"}, {"text", "Hello"}}, {{"role", "model"}, {"text", "Done"}}}};
     write("agents/bob/chat/main.json", chat.data());
     personnel.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->agents().size() == 2; }));
+    ASSERT_TRUE(eventually([&] { return personnel.agents()->agents().size() == 2; }));
     personnel.toggleAgent("bob");
 
     Screen page(
@@ -121,13 +121,13 @@ TEST_F(ProfileViewTest, AsksBeforeItRemovesAndSaysWhatWentWrong)
     screen->press("Remove");
     ASSERT_TRUE(screen->stands("Remove Ada?"));
     screen->press("Keep");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !screen->named("Remove Ada?"); }));
+    ASSERT_TRUE(eventually([&] { return !screen->named("Remove Ada?"); }));
     EXPECT_TRUE(personnel.agent());
 
     screen->press("Remove");
     ASSERT_TRUE(screen->stands("Remove Agent"));
     screen->press("Remove Agent");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !personnel.agent(); }, 20000));
+    EXPECT_TRUE(eventually([&] { return !personnel.agent(); }));
     EXPECT_FALSE(QDir(workspace.filePath("agents/ada")).exists());
 }
 
@@ -135,7 +135,7 @@ TEST_F(ProfileViewTest, TakesAgentsThatAreDroppedOnATeam)
 {
     within([] { Teams::create({.name = "Writers", .handle = "writers"}, Teams::folder()); });
     personnel.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !personnel.teams()->teams().isEmpty(); }));
+    ASSERT_TRUE(eventually([&] { return !personnel.teams()->teams().isEmpty(); }));
     QMimeData agent, file, nobody;
     agent.setText("@ada");
     file.setUrls({QUrl::fromLocalFile("/tmp/ada")});
@@ -143,6 +143,6 @@ TEST_F(ProfileViewTest, TakesAgentsThatAreDroppedOnATeam)
     EXPECT_FALSE(drop(file));
     EXPECT_FALSE(drop(nobody));
     EXPECT_TRUE(drop(agent));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return personnel.teams()->team("writers")->lead == "ada"; }));
+    EXPECT_TRUE(eventually([&] { return personnel.teams()->team("writers")->lead == "ada"; }));
     EXPECT_TRUE(eventually([&] { return !drop(agent); })); // who is on it already
 }

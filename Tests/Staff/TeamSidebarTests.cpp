@@ -17,7 +17,7 @@ TEST_F(TeamSidebarTest, ChoosesTheLeadAndTakesMembersOffByKeyboard)
     const auto now = [&] { return Teams::read(menu.file.section('/', 0, -2)); };
     Personnel personnel(place);
     personnel.refresh();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return personnel.agents()->isRead() && personnel.teams()->isRead(); }));
+    ASSERT_TRUE(eventually([&] { return personnel.agents()->isRead() && personnel.teams()->isRead(); }));
 
     Screen screen("Staff/TeamSidebar", {{"personnel", QVariant::fromValue(&personnel)}, {"team", QVariant::fromValue(now())}}, {270, 700});
     const auto choose = [&](const QString &entry) {
@@ -28,8 +28,8 @@ TEST_F(TeamSidebarTest, ChoosesTheLeadAndTakesMembersOffByKeyboard)
         screen.press(entry);
     };
     choose("Make Lead");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return now().lead == "bob"; }));
+    EXPECT_TRUE(eventually([&] { return now().lead == "bob"; }));
     screen.window.rootObject()->setProperty("team", QVariant::fromValue(now()));
     choose("Remove from Team");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !now().member("bob"); }));
+    EXPECT_TRUE(eventually([&] { return !now().member("bob"); }));
 }

@@ -1,9 +1,9 @@
 #include "Themes/Motion.h"
+#include "Wait.h"
 
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QProcess>
-#include <QTest>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/prctl.h>
@@ -34,12 +34,12 @@ TEST(Motion, IsReducedWhereTheDesktopSaysSo)
     ASSERT_TRUE(desktop.registerService("org.freedesktop.portal.Desktop"));
 
     const Motion motion(QDBusConnection::connectToBus(address, "program"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return motion.isReduced(); }));
+    EXPECT_TRUE(eventually([&] { return motion.isReduced(); }));
     QDBusMessage change =
         QDBusMessage::createSignal("/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged");
     desktop.send(change << "org.gnome.desktop.interface"
                         << "enable-animations" << QVariant::fromValue(QDBusVariant(true)));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !motion.isReduced(); }));
+    EXPECT_TRUE(eventually([&] { return !motion.isReduced(); }));
 
     QDBusConnection::disconnectFromBus("desktop");
     QDBusConnection::disconnectFromBus("program");

@@ -20,7 +20,7 @@ protected:
     {
         manager.check(isOwn);
         EXPECT_TRUE(manager.isBusy());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !manager.isBusy(); }, 20000));
+        EXPECT_TRUE(eventually([&] { return !manager.isBusy(); }));
     }
 
     LocalServer server{[this](const LocalServer::Request &request, LocalServer::Client &client) {
@@ -76,7 +76,7 @@ TEST_F(FoundUpdates, DownloadsANewerBuildOnceAndHandsItOver)
     leave();
     EXPECT_TRUE(hasQuit);
     const QString expected = app.path + ' ' + QString::number(QCoreApplication::applicationPid()) + '\n';
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Files::textIfReadable(state.helperLog()) == expected; }));
+    EXPECT_TRUE(eventually([&] { return Files::textIfReadable(state.helperLog()) == expected; }));
 
     UpdateManager installed(app, "2.3", 7, true, true);
     installed.restore();
@@ -142,7 +142,7 @@ TEST_F(FoundUpdates, GoesOnWithARestartOrSaysWhyItCannot)
     manager.check(true); // at the same moment
     manager.restartToUpdate();
     EXPECT_FALSE(hasQuit);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return hasQuit; }, 20000));
+    EXPECT_TRUE(eventually([&] { return hasQuit; }));
 }
 
 TEST_F(FoundUpdates, IsShownInTheSettings)
@@ -159,7 +159,7 @@ TEST_F(FoundUpdates, IsShownInTheSettings)
     answer.clear();
     screen.press("Check for Updates");
     EXPECT_FALSE(screen.named(reason)); // it is of the look before
-    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.named("Pellar 2.3 is ready to install") != nullptr; }));
+    ASSERT_TRUE(eventually([&] { return screen.named("Pellar 2.3 is ready to install") != nullptr; }));
     EXPECT_TRUE(screen.named("Last looked now."));
     bool hasQuit = false;
     manager.quit = [&hasQuit] { hasQuit = true; };

@@ -1,6 +1,6 @@
+#include "Wait.h"
 #include "Window/Sidebar/RightSidebarShowing.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 using Kind = RightSidebar::Kind;
@@ -25,12 +25,12 @@ TEST(RightSidebarShowing, LetsOnePageGoBeforeTheNextOfAnotherKindComes)
     right.show(rae, false);
     EXPECT_EQ(seen(right), "[agent rex leaving]");
     right.show(team, false); // the latest wish counts
-    EXPECT_TRUE(QTest::qWaitFor([&] { return seen(right) == "[team design]"; }));
+    EXPECT_TRUE(eventually([&] { return seen(right) == "[team design]"; }));
 
     right.show({}, false);
     EXPECT_EQ(seen(right), "team design leaving");
     right.show(ada, false); // comes back before it has gone
     EXPECT_EQ(seen(right), "[agent ada]");
     right.show({}, false);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return right.shown().kind == Kind::None; }));
+    EXPECT_TRUE(eventually([&] { return right.shown().kind == Kind::None; }));
 }

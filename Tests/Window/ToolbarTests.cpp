@@ -17,7 +17,7 @@ protected:
 
     bool shows(const QString &name)
     {
-        return QTest::qWaitFor([&] { return screen.named(name) != nullptr; });
+        return eventually([&] { return screen.named(name) != nullptr; });
     }
     bool isKeyboardInPanel() const
     {
@@ -45,10 +45,10 @@ TEST_F(ToolbarTest, KeepsTheKeyboardInTheOpenPanel)
     }
     EXPECT_GE(reached.size(), 2); // the tab and the close button, and what other tests left running
     screen.named("Type a work request")->forceActiveFocus(); // as it takes the keyboard by itself when its page comes
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isKeyboardInPanel(); }));
+    EXPECT_TRUE(eventually([&] { return isKeyboardInPanel(); }));
     QTest::keyClick(&screen.window, Qt::Key_Escape);
     EXPECT_TRUE(before->property("visualFocus").toBool());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !screen.named("LOCAL SERVERS"); }));
+    EXPECT_TRUE(eventually([&] { return !screen.named("LOCAL SERVERS"); }));
 }
 
 TEST_F(ToolbarTest, HandsTheKeyboardToTheChatThatIsAskedFor)
@@ -74,7 +74,7 @@ TEST_F(ToolbarTest, HandsTheKeyboardToTheChatThatIsAskedFor)
         ASSERT_TRUE(shows("Bread, with Ben"));
         screen.named("Bread, with Ben")->forceActiveFocus(Qt::TabFocusReason);
         QTest::keyClick(&screen.window, Qt::Key_Return);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.named("Reply") && screen.named("Reply")->hasActiveFocus(); }));
+        EXPECT_TRUE(eventually([&] { return screen.named("Reply") && screen.named("Reply")->hasActiveFocus(); }));
     }
     const QPointer<QQuickItem> box = screen.named("Reply");
     state->workspaces()->makeCurrent(first);
@@ -89,7 +89,7 @@ TEST_F(ToolbarTest, LetsNothingLightUpBelowAnOpenPanel)
         QTest::mouseMove(&screen.window, below->mapToScene({20.0 + step, 20}).toPoint());
         return QTest::qWaitFor([&] { return below->property("hovered").toBool(); }, 500);
     };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isLit(0) || isLit(1); }));
+    EXPECT_TRUE(eventually([&] { return isLit(0) || isLit(1); }));
     screen.press("Settings");
     ASSERT_TRUE(shows("Quit App"));
     EXPECT_FALSE(isLit(2));

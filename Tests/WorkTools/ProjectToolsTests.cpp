@@ -4,8 +4,6 @@
 #include "Records/ProjectTask.h"
 #include "Sessions/Sessions.h"
 
-#include <QTest>
-
 namespace {
 
 // The agents that a session hands tasks to, without their sessions.
@@ -219,7 +217,7 @@ TEST_F(ProjectTools, GivePartsTheirPlacesWithoutWaitingForThemselves)
     std::vector<Task<ToolOutput>> calls;
     for (int first : {10, 14, 18})
         calls.emplace_back([this, first] { return call("assign_tasks", ids({first, first + 1, first + 2, first + 3})); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return inner == 8; }));
+    ASSERT_TRUE(eventually([&] { return inner == 8; }));
     waitInVain();
     EXPECT_EQ(inner, 8);
 
