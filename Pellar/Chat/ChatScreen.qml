@@ -52,7 +52,7 @@ FocusScope {
     }
 
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
-    onHasNewsChanged: if (hasNews) Qt.callLater(() => { if (entries) entries.news.say(() => chat.takeNews()) }) // the chat may be closed by then
+    onHasNewsChanged: if (hasNews) Qt.callLater(() => { if (Window.window) entries.news.say(() => chat.takeNews()) }) // the screen may be taken away by then
     // The outline would cover what is written in the large box: the one closes the other.
     onIsWritingChanged: if (isWriting) isListShown = false
     onIsListShownChanged: if (isListShown && isWriting) box.toggleExpanded()
