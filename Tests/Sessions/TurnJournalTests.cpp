@@ -2,6 +2,7 @@
 #include "Sessions.h"
 #include "Sessions/AllChats/CutOffTurns.h"
 #include "Sessions/Saved/TurnJournal.h"
+#include "Wait.h"
 
 #include <QDir>
 #include <QTest>
@@ -93,7 +94,7 @@ TEST_F(TurnJournalTest, KeepsWhatAFullDiskDidNotTakeWhenTheProgramEnds)
     }
     EXPECT_EQ(waiting(), 4);
     rememberDisk();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return waiting() == 0; }, 20000)); // there is room again
+    EXPECT_TRUE(eventually([&] { return waiting() == 0; })); // there is room again
     putDiskBack();
     EXPECT_EQ(keep(), 4);
     EXPECT_EQ(prompts(*reopen(session->id)), prompts(*session));
