@@ -8,9 +8,11 @@
 using Typeset::Block;
 using Typeset::Kind;
 
+namespace Typeset { // where it is looked for
 static void PrintTo(const Block &block, std::ostream *out)
 {
     *out << int(block.kind) << ' ' << block.text.toStdString();
+}
 }
 
 TEST(Typeset, ReadsMarkdown)

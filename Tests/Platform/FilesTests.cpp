@@ -119,8 +119,9 @@ TEST(JsonText, UnderstandsWhatTheLibraryDoes)
         const Json known = Json::parse(text, nullptr, false);
         const std::optional<Json> read = JsonText::read(QByteArray::fromStdString(text));
         EXPECT_EQ(read.has_value(), !known.is_discarded()) << text;
-        if (read)
+        if (read) {
             EXPECT_EQ(JsonText::ordered(*read).toStdString(), known.dump()) << text;
+        }
     }
     const Json odd = std::string("\x01\n\"\\/\x7f\xff\xe2\x80!");
     EXPECT_EQ(JsonText::ordered(odd).toStdString(), odd.dump(-1, ' ', false, Json::error_handler_t::replace));

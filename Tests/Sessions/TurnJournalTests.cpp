@@ -18,10 +18,10 @@ protected:
         std::promise<void> reached;
         ran = [&](const QString &) {
             journal = Files::existing(folder.filePath(journals().value(0)));
-            if (!isStopped)
-                EXPECT_EQ(keep(), 0); // a turn that runs is no other program's business
             if (isStopped)
                 rememberDisk();
+            else
+                EXPECT_EQ(keep(), 0) << "a turn that runs is no other program's business";
             reached.set_value();
             if (isStopped)
                 sleepFor(std::chrono::minutes(1));
