@@ -8,6 +8,8 @@
 #include "Knowledge/KnowledgeIndex.h"
 #include "Platform/Task.h"
 
+#include <QUuid>
+
 using Knowledge::Draft;
 
 class KnowledgeChanges : public Bundles { };
@@ -125,6 +127,51 @@ TEST_F(KnowledgeChanges, LeaveAnIndexInTheOrderOfItsReaders)
     EXPECT_EQ(text("index.md"), wanted);
     Knowledge::refreshIndexes(notes);
     EXPECT_EQ(text("index.md"), wanted);
+}
+
+TEST_F(KnowledgeChanges, SeeWhatPeopleDidBetweenThem)
+{
+    const auto write = [&](const QString &name, const QString &title) {
+        Knowledge::write({.type = "Note", .title = title, .body = QUuid::createUuid().toString()}, name, notes, "ada/model");
+    };
+    // The index after another change, which leaves it as it is.
+    const auto indexed = [&](const QString &name = "index.md") {
+        write("a", "A");
+        return text(name).section("# ", 1).section("\n\n", 1);
+    };
+    write("a", "A");
+    write("c", "C");
+    write("more/b", "B");
+    EXPECT_EQ(indexed(), "* [A](a.md)\n* [C](c.md)\n* [more](more/) - 1 document\n");
+    for (const QByteArray title : {"D", "E", "D"}) { // each time as long as before
+        put("c.md", "---\ntitle: " + title + "\n---\nx");
+        EXPECT_EQ(indexed(), "* [A](a.md)\n* [" + title + "](c.md)\n* [more](more/) - 1 document\n");
+    }
+    put("c.md", "---\ntitle: F\n---\nx");
+    EXPECT_NE(failure([&] { Knowledge::edit("c", "what isn't there", "y", notes, "ada/model"); }), "");
+    EXPECT_EQ(indexed(), "* [A](a.md)\n* [F](c.md)\n* [more](more/) - 1 document\n");
+    QDir(notes.folder).rename("more", "new");
+    QFile::remove(notes.folder + "/c.md");
+    EXPECT_EQ(indexed(), "* [A](a.md)\n* [new](new/) - 1 document\n");
+    put("d.md", "x");
+    Git::commit("Mine", "Bo", notes.folder);
+    EXPECT_EQ(indexed(), "* [A](a.md)\n* [new](new/) - 1 document\n* [D](d.md)\n");
+    EXPECT_EQ(history().count("Keep what was changed by hand"), 5);
+
+    // Of these no snapshot tells.
+    QFile::link("a.md", notes.folder + "/link.md");
+    put("clone/x.md", "x");
+    Git::commit("Theirs", "Bo", notes.folder + "/clone");
+    EXPECT_EQ(indexed("clone/index.md"), "* [X](x.md)\n");
+    put("clone/y.md", "x");
+    EXPECT_EQ(indexed("clone/index.md"), "* [X](x.md)\n* [Y](y.md)\n");
+    write("clone/y", "Yes");
+    write("a", "All");
+    EXPECT_EQ(text("clone/index.md").section("\n\n", 1), "* [X](x.md)\n* [Yes](y.md)\n");
+    EXPECT_TRUE(text("index.md").contains("* [All](a.md)\n")) << text("index.md").toStdString();
+    EXPECT_TRUE(text("index.md").contains("* [All](link.md)\n")) << text("index.md").toStdString();
+    EXPECT_FALSE(Git::hasChanges(notes.folder));
+    EXPECT_EQ(history().mid(0, 2), (QStringList{"Update a", "Update clone/y"}));
 }
 
 TEST_F(KnowledgeChanges, AreAllInTheLogWhoeverMakesThem)

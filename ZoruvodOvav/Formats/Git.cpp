@@ -76,9 +76,8 @@ static Settings withoutOwnPrograms(const QString &folder)
 }
 
 // The author is absent for what makes no snapshot.
-static ProgramResult start(const QStringList &arguments, const QString &folder, const QString &author = {})
+static ProgramResult start(const QStringList &arguments, const QString &folder, const Settings &settings, const QString &author = {})
 {
-    const Settings settings = withoutOwnPrograms(folder);
     QMap<QString, QString> environment{
         {"GIT_CONFIG_COUNT", QString::number(settings.size())},
         {"GIT_OPTIONAL_LOCKS", "0"}, // who only looks never keeps another from making a snapshot
@@ -102,14 +101,24 @@ static ProgramResult start(const QStringList &arguments, const QString &folder, 
     return !result.succeeded() && awaitLocks(folder) ? run() : result;
 }
 
-static QString runAs(const QString &author, const QStringList &arguments, const QString &folder)
+static ProgramResult start(const QStringList &arguments, const QString &folder)
 {
-    const ProgramResult result = start(arguments, folder, author);
+    return start(arguments, folder, withoutOwnPrograms(folder));
+}
+
+static QString runAs(const QString &author, const QStringList &arguments, const QString &folder, const Settings &settings)
+{
+    const ProgramResult result = start(arguments, folder, settings, author);
     if (!result.succeeded())
         throw Failure(
             QString("git %1 failed: %2")
                 .arg(Text::first(arguments.join(' '), 40), Text::last(QString::fromUtf8(result.output + result.errors).trimmed(), 400)));
     return QString::fromUtf8(result.output);
+}
+
+static QString runAs(const QString &author, const QStringList &arguments, const QString &folder)
+{
+    return runAs(author, arguments, folder, withoutOwnPrograms(folder));
 }
 
 bool Git::isRepository(const QString &folder)
@@ -127,9 +136,10 @@ QString Git::run(const QStringList &arguments, const QString &folder)
 static QStringList everythingIn(const QString &folder)
 {
     QStringList paths{"--", "."};
-    for (const QString &entry : Git::run({"ls-files", "-s", "-z"}, folder).split(QChar(0), Qt::SkipEmptyParts))
-        if (entry.startsWith("160000 "))
-            paths.append(":(exclude,literal)" + entry.section('\t', 1));
+    const QString entries = Git::run({"ls-files", "-s", "-z"}, folder);
+    for (const QStringView entry : QStringView(entries).tokenize(QChar(0)))
+        if (entry.startsWith(u"160000 "))
+            paths.append(":(exclude,literal)" + entry.mid(entry.indexOf('\t') + 1).toString());
     return paths;
 }
 
@@ -184,6 +194,23 @@ bool Git::commit(const QString &message, const QString &author, const QString &f
         return false;
     runAs(author, {"commit", "-q", "-m", message}, folder);
     return true;
+}
+
+void Git::commitChanged(const QStringList &files, const QString &message, const QString &author, const QString &folder)
+{
+    const Settings settings = withoutOwnPrograms(folder);
+    const auto run = [&](const QStringList &arguments) { return runAs(author, arguments, folder, settings).trimmed(); };
+    try {
+        // "git commit" would look at every file of the folder again, and at all that earlier snapshots hold of them.
+        const QString before = last(folder);
+        run(QStringList{"update-index", "--add", "--remove", "--"} + files);
+        const QString snapshot = run({"commit-tree", run({"write-tree", "--missing-ok"}), "-p", before, "-m", message});
+        run({"update-ref", "-m", "commit: " + message, "HEAD", snapshot, before});
+        run({"maintenance", "run", "--auto", "--quiet"});
+    } catch (const Failure &) {
+        // Somebody else has made a snapshot meanwhile, or one of the files lies in a repository of its own.
+        commit(message, author, folder, Ignored::Kept);
+    }
 }
 
 void Git::commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder)
@@ -242,6 +269,16 @@ QMap<QString, QString> Git::textsBefore(const QString &kind, const QString &fold
         texts[name->mid(6).remove('\t')] = text.join('\n'); // it stands behind names with spaces
     }
     return texts;
+}
+
+QString Git::last(const QString &folder)
+{
+    // Mostly two small files tell it, without starting git.
+    static const QRegularExpression id("^[0-9a-f]{40,64}$");
+    QString head = Files::textIfReadable(folder + "/.git/HEAD").value_or("").trimmed();
+    if (head.startsWith("ref: "))
+        head = Files::textIfReadable(folder + "/.git/" + head.mid(5)).value_or("").trimmed();
+    return id.match(head).hasMatch() ? head : look({"rev-parse", "--verify", "HEAD"}, folder).trimmed();
 }
 
 QList<Git::Snapshot> Git::history(const QString &folder, int limit)

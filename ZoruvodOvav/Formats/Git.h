@@ -24,6 +24,9 @@ QString run(const QStringList &arguments, const QString &folder);
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
 bool commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
+// The same, ignored files too, where only these have changed, by their paths inside the folder: for a folder with very many.
+void commitChanged(const QStringList &files, const QString &message, const QString &author, const QString &folder);
+
 // The same for these files alone, by their paths inside the folder.
 void commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder);
 
@@ -33,6 +36,9 @@ bool hasChanges(const QString &folder);
 
 // The texts that the last snapshot changed or removed, as they were before it, by their paths. `kind` is a pattern for their names.
 QMap<QString, QString> textsBefore(const QString &kind, const QString &folder);
+
+// The last one's whole id, or nothing.
+QString last(const QString &folder);
 
 // The newest first.
 QList<Snapshot> history(const QString &folder, int limit);

@@ -13,27 +13,34 @@
 #include <memory>
 #include <sys/stat.h>
 
-// Calls `take` for each file and link with its path in the folder. Asking for the kind of each entry alone would take longer than all else.
+// Calls `take` for each entry of a folder as the system tells of it. QDir sorts them and looks at each, which is felt with thousands.
+template <class Take>
+static void list(const QString &folder, const Take &take)
+{
+    const std::unique_ptr<DIR, decltype([](DIR *open) { ::closedir(open); })> open(::opendir(QFile::encodeName(folder).constData()));
+    while (const dirent *entry = open ? ::readdir(open.get()) : nullptr)
+        if (const QByteArrayView name(entry->d_name); name != "." && name != "..")
+            take(QFile::decodeName(entry->d_name), entry->d_type);
+}
+
+// Calls `take` for each file and link with its path in the folder.
 template <class Take>
 static void walk(const QString &folder, bool withHidden, const Take &take, const QString &inside = {})
 {
-    const QByteArray place = QFile::encodeName(folder + '/' + inside);
-    const std::unique_ptr<DIR, decltype([](DIR *open) { ::closedir(open); })> open(::opendir(place.constData()));
-    while (const dirent *entry = open ? ::readdir(open.get()) : nullptr) {
-        const QByteArrayView name(entry->d_name);
-        if (name == "." || name == ".." || name == ".git" || (name.startsWith('.') && !withHidden))
-            continue;
-        const QString path = inside + QFile::decodeName(entry->d_name);
+    list(folder + '/' + inside, [&](const QString &name, int type) {
+        if (name == ".git" || (name.startsWith('.') && !withHidden))
+            return;
+        const QString path = inside + name;
         struct stat facts {
-            .st_mode = DTTOIF(entry->d_type)
+            .st_mode = mode_t(DTTOIF(type))
         };
-        if (entry->d_type == DT_UNKNOWN)
-            ::lstat((place + entry->d_name).constData(), &facts);
+        if (type == DT_UNKNOWN)
+            ::lstat(QFile::encodeName(folder + '/' + path).constData(), &facts);
         if (S_ISDIR(facts.st_mode))
             walk(folder, withHidden, take, path + '/');
         else if (S_ISREG(facts.st_mode) || S_ISLNK(facts.st_mode))
             take(path, S_ISLNK(facts.st_mode));
-    }
+    });
 }
 
 static bool leadsOut(const QString &folder, const QString &name)
@@ -51,7 +58,7 @@ QList<BundleFolder::File> BundleFolder::files(const QString &folder)
     QList<File> files;
     walk(folder, false, [&](const QString &name, bool isLink) {
         if (const QString path = folder + '/' + name; !isLink || (!leadsOut(folder, name) && QFileInfo(path).isFile()))
-            files.append({composed(name), path});
+            files.append({composed(name), path, isLink});
     });
     std::ranges::sort(files, {}, &File::name);
     return files;
@@ -86,22 +93,45 @@ QStringList BundleFolder::repositories(const QString &folder)
     return names;
 }
 
+bool BundleFolder::isPlain(const QString &folder)
+{
+    bool isPlain = true;
+    list(folder, [&](const QString &name, int type) {
+        if (name == ".git")
+            return;
+        const QString path = folder + '/' + name;
+        isPlain = isPlain && (type == DT_REG || (type == DT_DIR && !QFileInfo::exists(path + "/.git") && BundleFolder::isPlain(path)));
+    });
+    return isPlain;
+}
+
 // Neither letter case nor the form of accents tells anything apart in a bundle.
 static QString asWritten(const QString &folder, const QString &name)
 {
     if (QFileInfo::exists(folder + '/' + name))
         return name;
-    QString place;
+    QString place = folder + '/';
     const QStringList steps = name.split('/');
     for (qsizetype at = 0; at < steps.size(); ++at) {
-        const QDir::Filters kind = at + 1 < steps.size() ? QDir::Dirs : QDir::Files;
-        const QStringList names = QDir(folder + '/' + place).entryList(kind | QDir::NoDotAndDotDot);
+        const bool isFolder = at + 1 < steps.size();
         const QString step = BundleFolder::composed(steps[at]);
-        const auto isMeant = [&](const QString &other) { return BundleFolder::composed(other).compare(step, Qt::CaseInsensitive) == 0; };
-        const auto own = std::ranges::find_if(names, isMeant);
-        place += (at > 0 ? "/" : "") + (own == names.end() ? steps[at] : *own);
+        QStringList own;
+        list(place, [&](const QString &other, int) {
+            if (!other.startsWith('.') && BundleFolder::composed(other).compare(step, Qt::CaseInsensitive) == 0 &&
+                QFileInfo(place + other).isDir() == isFolder)
+                own.append(other);
+        });
+        place += (own.isEmpty() ? steps[at] : *std::ranges::min_element(own)) + (isFolder ? "/" : "");
     }
-    return place;
+    return place.mid(folder.size() + 1);
+}
+
+std::optional<BundleFolder::File> BundleFolder::file(const QString &folder, const QString &name)
+{
+    const QString own = asWritten(folder, name), path = folder + '/' + own, around = path.section('/', 0, -2);
+    const bool isShown = QFileInfo(path).isFile() && !('/' + own).contains("/.") && !leadsOut(folder, own) &&
+        Files::resolved(around) == Files::resolved(folder) + around.mid(folder.size()); // no link on the way
+    return isShown ? std::optional(File{composed(own), path, QFileInfo(path).isSymLink()}) : std::nullopt;
 }
 
 std::optional<QString> BundleFolder::text(const QString &folder, const QString &name)
@@ -119,6 +149,14 @@ std::optional<QString> BundleFolder::text(const QString &folder, const QString &
     }
 }
 
+const Bound<std::function<void(const QString &)>> BundleFolder::told;
+
+static void tell(const QString &folder, const QString &name)
+{
+    if (const auto *told = BundleFolder::told.get())
+        (*told)(Files::resolved(folder + '/' + name).mid(Files::resolved(folder).size() + 1));
+}
+
 void BundleFolder::write(const QString &folder, const QString &name, const QByteArray &contents)
 {
     const QString file = asWritten(folder, name), path = folder + '/' + file;
@@ -128,6 +166,7 @@ void BundleFolder::write(const QString &folder, const QString &name, const QByte
         throw Failure("“" + name + "” would be written outside of the bundle: a link there leads out of it.");
     Files::makeFolder(path.section('/', 0, -2));
     Files::write(path, contents);
+    tell(folder, file);
 }
 
 BundleFolder::Removed BundleFolder::remove(const QString &folder, const QString &written)
@@ -142,6 +181,7 @@ BundleFolder::Removed BundleFolder::remove(const QString &folder, const QString 
     QFile file(folder + '/' + name);
     if (!file.remove())
         throw Failure("“" + name + "” couldn't be deleted: " + file.errorString() + '.');
+    tell(folder, name);
     if (!name.contains('/'))
         return Removed::ToHistory;
     QDir around(folder + '/' + name.section('/', 0, -2));
@@ -150,7 +190,13 @@ BundleFolder::Removed BundleFolder::remove(const QString &folder, const QString 
     left.removeIf([&](const QString &other) {
         return other.startsWith('.') || (name.endsWith(".md", Qt::CaseInsensitive) && other.compare("index.md", Qt::CaseInsensitive) == 0);
     });
-    if (left.isEmpty() && !holdsRepository)
-        around.removeRecursively();
+    if (!left.isEmpty() || holdsRepository)
+        return Removed::ToHistory;
+    QStringList names;
+    walk(
+        folder, true, [&](const QString &other, bool) { names.append(other); }, name.section('/', 0, -2) + '/');
+    around.removeRecursively();
+    for (const QString &other : names)
+        tell(folder, other);
     return Removed::ToHistory;
 }

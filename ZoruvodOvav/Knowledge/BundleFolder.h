@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Platform/Wait.h"
+
 #include <QStringList>
+#include <functional>
 #include <optional>
 
 // The folder of a bundle, which may have come from anywhere. A link that leads out of it isn't there: it would show the user's other
@@ -13,20 +16,28 @@ QString composed(const QString &name);
 struct File {
     QString name; // its path in the folder, composed
     QString path;
+    bool isLink = false;
     bool operator==(const File &) const = default;
 };
 // The visible files, in all folders, by their names.
 QList<File> files(const QString &folder);
+// The one of this name, however it is written.
+std::optional<File> file(const QString &folder, const QString &name);
 
 // All regular files, hidden ones too, but no link and nothing of a repository: what a copy takes along.
 QStringList ownFiles(const QString &folder);
 QStringList linksOut(const QString &folder);
+// Whether it holds nothing but files and folders: neither links nor clones.
+bool isPlain(const QString &folder);
 // The ".git" of the folder and of all clones in it.
 QStringList repositories(const QString &folder);
 
 // A text that people may have written with other programs: it needn't be UTF-8, nor have our line ends, nor write its name in small
 // letters. Nothing when it can't be read.
 std::optional<QString> text(const QString &folder, const QString &name);
+
+// Whoever binds one is told of each file that is written or removed, by its path in the folder with all links followed.
+extern const Bound<std::function<void(const QString &name)>> told;
 
 // Makes the folders that the file needs. Fails where it would land outside.
 void write(const QString &folder, const QString &name, const QByteArray &contents);

@@ -41,7 +41,8 @@ QString KnowledgeAsset::size() const
 
 std::optional<Kind> Knowledge::assetKind(const QString &name)
 {
-    const auto kind = kinds.constFind(QFileInfo(name).suffix().toLower());
+    const qsizetype dot = name.lastIndexOf('.');
+    const auto kind = dot > name.lastIndexOf('/') ? kinds.constFind(name.mid(dot + 1).toLower()) : kinds.cend();
     return kind == kinds.cend() ? std::nullopt : std::optional(*kind);
 }
 
@@ -90,14 +91,21 @@ static void write(const Notes &notes, const KnowledgeBundle &bundle)
 
 QList<KnowledgeAsset> Knowledge::assets(const KnowledgeBundle &bundle)
 {
+    return assetsAmong(BundleFolder::files(bundle.folder), bundle);
+}
+
+QList<KnowledgeAsset> Knowledge::assetsAmong(const QList<BundleFolder::File> &files, const KnowledgeBundle &bundle)
+{
     Notes notes;
+    const auto isNotes = [](const BundleFolder::File &file) { return file.name.compare(notesName, Qt::CaseInsensitive) == 0; };
     try {
-        notes = notesOf(bundle);
+        if (std::ranges::any_of(files, isNotes))
+            notes = notesOf(bundle);
     } catch (const Failure &) {
         // They only add words: the files are there without them.
     }
     QList<KnowledgeAsset> assets;
-    for (const BundleFolder::File &file : BundleFolder::files(bundle.folder)) {
+    for (const BundleFolder::File &file : files) {
         const std::optional<Kind> kind = assetKind(file.name);
         if (!kind || file.name == "bundle.json" || file.name == notesName)
             continue;

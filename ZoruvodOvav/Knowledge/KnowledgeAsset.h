@@ -34,6 +34,7 @@ QString assetName(const QString &written);
 
 // By name.
 QList<KnowledgeAsset> assets(const KnowledgeBundle &bundle);
+QList<KnowledgeAsset> assetsAmong(const QList<BundleFolder::File> &files, const KnowledgeBundle &bundle);
 std::optional<KnowledgeAsset> asset(const QString &name, const KnowledgeBundle &bundle);
 
 // What is wrong with a new asset's name, with a drawing that came from outside, or with a file's size: a sentence, or nothing.

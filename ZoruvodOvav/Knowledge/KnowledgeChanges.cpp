@@ -58,14 +58,18 @@ void Knowledge::change(const KnowledgeBundle &bundle, const std::function<std::o
             throw Failure("The " + bundle.handle + " bundle isn't there any more.");
         if (current->locked)
             throw Failure("The " + current->title + " bundle is locked: nothing in it can be changed. Only the user can unlock it.");
-        const bool wasChangedByHand = keepWorkByHand(*current);
-        const QMap<QString, IndexWords> before = indexWords(*current, wasChangedByHand);
-        const std::optional<Change> done = work();
-        if (!done)
-            return;
-        refreshIndexes(*current, before);
-        log(done->kind, done->line, *current, QDateTime::currentDateTime());
-        snapshot(done->snapshot, done->author, *current);
+        IndexesInChange indexes(*current, keepWorkByHand(*current));
+        QStringList changed;
+        const auto note = [&](const QString &name) { changed.append(name); };
+        BundleFolder::told.with(note, [&] {
+            const std::optional<Change> done = work();
+            if (!done)
+                return;
+            indexes.refresh(changed);
+            log(done->kind, done->line, *current, QDateTime::currentDateTime());
+            Git::commitChanged(changed, done->snapshot, done->author, current->folder);
+            indexes.keep(changed);
+        });
     });
 }
 
@@ -146,6 +150,16 @@ std::optional<QString> Knowledge::problemWithName(const QString &id)
     return {};
 }
 
+// Nothing when it can't be read.
+static std::optional<QByteArray> bytesOf(const QString &path)
+{
+    try {
+        return Files::read(path);
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
 static QStringList quotedAll(const QStringList &values, const QString &before = {})
 {
     QStringList quoted;
@@ -154,10 +168,9 @@ static QStringList quotedAll(const QStringList &values, const QString &before = 
     return quoted;
 }
 
-// Somebody may have saved the document since the snapshot that the change began with.
-static void keepSavedByHand(const Knowledge::DocumentFile &file, const KnowledgeBundle &bundle)
+// Somebody may have saved the document since the snapshot that the change began with. `kept` is what it held before.
+static void keepSavedByHand(const Knowledge::DocumentFile &file, const KnowledgeBundle &bundle, std::optional<QByteArray> kept)
 {
-    std::optional<QByteArray> kept;
     for (std::optional<QByteArray> now = Files::read(file.path); now != kept; now = Files::read(file.path)) {
         Knowledge::keepWorkByHand(bundle);
         kept = now;
@@ -195,11 +208,12 @@ bool Knowledge::write(const Draft &draft, const QString &name, const KnowledgeBu
             ". Split it into several, and link them.");
 
     bool isNew = false;
+    const std::optional<QByteArray> before = bytesOf(bundle.folder + '/' + id + ".md");
     change(bundle, [&] {
         const std::optional<DocumentFile> file = Knowledge::file(id, bundle);
         isNew = !file;
         if (file)
-            keepSavedByHand(*file, bundle);
+            keepSavedByHand(*file, bundle, before);
         const std::optional<FrontmatterBlock::Document> old = file ? parts(*file) : std::nullopt;
         FrontmatterBlock block = old ? old->block : FrontmatterBlock();
         if (draft.description.trimmed().isEmpty())

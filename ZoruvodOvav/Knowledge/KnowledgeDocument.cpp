@@ -33,18 +33,23 @@ QString KnowledgeDocument::caution() const
     return {};
 }
 
+QList<Knowledge::DocumentFile> Knowledge::documentsAmong(const QList<BundleFolder::File> &files, const KnowledgeBundle &bundle)
+{
+    const auto isNamed = [](QStringView file, QStringView name) { return file.compare(name, Qt::CaseInsensitive) == 0; };
+    QList<DocumentFile> documents;
+    documents.reserve(files.size());
+    for (const BundleFolder::File &file : files) {
+        const QStringView name = QStringView(file.name).mid(file.name.lastIndexOf('/') + 1);
+        if (name.endsWith(u".md", Qt::CaseInsensitive) && !isNamed(name, u"index.md") && !isNamed(name, u"log.md"))
+            documents.append({file.name.chopped(endingSize), file.path, bundle.isFromOutside, bundle.isFromPrivate});
+    }
+    std::ranges::sort(documents, {}, &DocumentFile::id);
+    return documents;
+}
+
 QList<Knowledge::DocumentFile> Knowledge::files(const KnowledgeBundle &bundle)
 {
-    QList<DocumentFile> files;
-    for (const BundleFolder::File &file : BundleFolder::files(bundle.folder)) {
-        if (!file.name.endsWith(".md", Qt::CaseInsensitive))
-            continue;
-        const QString name = file.name.section('/', -1).toLower();
-        if (name != "index.md" && name != "log.md")
-            files.append({file.name.chopped(endingSize), file.path, bundle.isFromOutside, bundle.isFromPrivate});
-    }
-    std::ranges::sort(files, {}, &DocumentFile::id);
-    return files;
+    return documentsAmong(BundleFolder::files(bundle.folder), bundle);
 }
 
 QList<KnowledgeDocument> Knowledge::documents(const KnowledgeBundle &bundle)
@@ -72,22 +77,26 @@ std::optional<KnowledgeDocument> Knowledge::summary(const DocumentFile &file)
     return document;
 }
 
-QList<KnowledgeDocument> Knowledge::summaries(const KnowledgeBundle &bundle)
+QList<KnowledgeDocument> Knowledge::summaries(const QList<DocumentFile> &files)
 {
     QList<KnowledgeDocument> summaries;
-    for (const DocumentFile &file : files(bundle))
-        if (const std::optional<KnowledgeDocument> summary = Knowledge::summary(file))
-            summaries.append(*summary);
+    summaries.reserve(files.size());
+    for (const DocumentFile &file : files)
+        if (std::optional<KnowledgeDocument> summary = Knowledge::summary(file))
+            summaries.append(std::move(*summary));
     return summaries;
+}
+
+QList<KnowledgeDocument> Knowledge::summaries(const KnowledgeBundle &bundle)
+{
+    return summaries(files(bundle));
 }
 
 std::optional<Knowledge::DocumentFile> Knowledge::file(const QString &name, const KnowledgeBundle &bundle)
 {
-    const QString wanted = normalized(name);
-    for (const DocumentFile &file : files(bundle))
-        if (file.id.compare(wanted, Qt::CaseInsensitive) == 0)
-            return file;
-    return {};
+    const std::optional<BundleFolder::File> file = BundleFolder::file(bundle.folder, normalized(name) + ".md");
+    const QList<DocumentFile> found = file ? documentsAmong({*file}, bundle) : QList<DocumentFile>();
+    return found.isEmpty() ? std::nullopt : std::optional(found.first());
 }
 
 std::optional<KnowledgeDocument> Knowledge::document(const QString &name, const KnowledgeBundle &bundle)

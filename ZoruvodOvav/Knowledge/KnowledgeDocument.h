@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Knowledge/BundleFolder.h"
 #include "Knowledge/KnowledgeBundle.h"
 
 // One Markdown file of a bundle, with what the settings at its top say about it.
@@ -36,9 +37,12 @@ struct DocumentFile {
 };
 // All documents of a bundle, by id. The index and the log aren't among them.
 QList<DocumentFile> files(const KnowledgeBundle &bundle);
+// For those who have the list of all its files.
+QList<DocumentFile> documentsAmong(const QList<BundleFolder::File> &files, const KnowledgeBundle &bundle);
 QList<KnowledgeDocument> documents(const KnowledgeBundle &bundle);
 // The same without their bodies: from memory, as far as the files haven't changed.
 std::optional<KnowledgeDocument> summary(const DocumentFile &file);
+QList<KnowledgeDocument> summaries(const QList<DocumentFile> &files);
 QList<KnowledgeDocument> summaries(const KnowledgeBundle &bundle);
 // By its name, however it was written.
 std::optional<DocumentFile> file(const QString &name, const KnowledgeBundle &bundle);

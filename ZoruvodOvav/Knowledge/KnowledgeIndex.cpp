@@ -7,20 +7,22 @@
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 
+#include <QCache>
 #include <QDateTime>
 #include <QHash>
-#include <QMap>
 #include <QRegularExpression>
 #include <QSet>
 #include <algorithm>
 
-using Knowledge::IndexWords;
+using Knowledge::IndexWords, Knowledge::WordsOfDocuments;
 
 static constexpr auto indexName = "index.md", logName = "log.md";
 
 // A text as it can stand in a link: brackets that don't match would end it too early, or never.
 static QString inLink(const QString &text)
 {
+    if (std::ranges::none_of(text, [](QChar letter) { return letter == '[' || letter == ']' || letter == '\\'; }))
+        return text;
     static const QRegularExpression matching(R"(^([^\[\]\\]|\[[^\[\]\\]*\])*$)"), bracket(R"(([\[\]\\]))");
     const bool isSafe = matching.match(text).hasMatch() && !text.contains("](");
     return isSafe ? text : QString(text).replace(bracket, R"(\\1)");
@@ -28,13 +30,12 @@ static QString inLink(const QString &text)
 
 static QString linkOf(const QString &inLink, const QString &path)
 {
-    static const QRegularExpression special(R"([\s()<>%#?\\"])");
+    const auto isSpecial = [](QChar letter) { return QStringView(u" \t\n\v\f\r()<>%#?\\\"").contains(letter); };
     QString target = path;
-    if (special.match(path).hasMatch()) {
+    if (std::ranges::any_of(path, isSpecial)) {
         target.clear();
         for (const QChar letter : path)
-            target +=
-                special.match(letter).hasMatch() ? QString::fromLatin1(QString(letter).toUtf8().toPercentEncoding()) : QString(letter);
+            target += isSpecial(letter) ? QString::fromLatin1(QString(letter).toUtf8().toPercentEncoding()) : QString(letter);
     }
     return '[' + inLink + "](" + target + ')';
 }
@@ -72,13 +73,16 @@ static QString folderOf(const QString &path)
 }
 
 // The top folder, and each one that holds a document at any depth.
-static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::DocumentFile> &files)
+static QMap<QString, IndexedFolder> indexedFolders(const QList<Knowledge::DocumentFile> &files, const WordsOfDocuments &known)
 {
+    const bool areKnown = known.size() == files.size(); // else some names differ in nothing but their letter case
     QMap<QString, IndexedFolder> folders{{"", {}}};
     QMap<QString, int> counts;
     for (const Knowledge::DocumentFile &file : files) {
-        const QString name = file.path.section('/', -1);
-        if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
+        const QString name = file.path.mid(file.path.lastIndexOf('/') + 1);
+        if (const auto words = areKnown ? known.constFind(file.id.toLower()) : known.cend(); words != known.cend())
+            folders[folderOf(file.id)].documents.append({BundleFolder::composed(name), *words});
+        else if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
             folders[folderOf(file.id)].documents.append({BundleFolder::composed(name), wordsFor(*document)});
         for (QString folder = folderOf(file.id); !folder.isEmpty(); folder = folderOf(folder))
             ++counts[folder];
@@ -100,14 +104,19 @@ static QString targetOf(const QString &written)
     return target.startsWith("./") ? target.mid(2) : target;
 }
 
-QMap<QString, IndexWords> Knowledge::indexWords(const KnowledgeBundle &bundle, bool wasChangedByHand)
+WordsOfDocuments Knowledge::indexWords(const KnowledgeBundle &bundle)
 {
-    QMap<QString, IndexWords> words;
+    WordsOfDocuments words;
     for (const KnowledgeDocument &document : summaries(bundle))
         words[document.id.toLower()] = wordsFor(document);
-    if (wasChangedByHand)
-        for (const auto &[name, text] : Git::textsBefore(":(icase)*.md", bundle.folder).asKeyValueRange())
-            words[BundleFolder::composed(name).chopped(3).toLower()] = wordsFor(parsed(text, BundleFolder::composed(name).chopped(3)));
+    return words;
+}
+
+WordsOfDocuments Knowledge::indexWordsBefore(const KnowledgeBundle &bundle)
+{
+    WordsOfDocuments words;
+    for (const auto &[name, text] : Git::textsBefore(":(icase)*.md", bundle.folder).asKeyValueRange())
+        words[BundleFolder::composed(name).chopped(3).toLower()] = wordsFor(parsed(text, BundleFolder::composed(name).chopped(3)));
     return words;
 }
 
@@ -119,7 +128,7 @@ struct IndexRefresh {
     const QHash<QString, qsizetype> places; // of the entries, by their targets
     const QString folder;
     const QSet<QString> &files; // of the bundle, in small letters
-    const QMap<QString, IndexWords> &before;
+    const WordsOfDocuments &before;
 
     QStringList refreshed(const QStringList &old)
     {
@@ -140,6 +149,12 @@ struct IndexRefresh {
 private:
     std::optional<QString> refreshed(const QString &line)
     {
+        // Most lines are the harness's own and stay as they are: to take each apart would be felt in a long index.
+        const qsizetype from = line.indexOf("](") + 2, own = places.value(line.mid(from, line.indexOf(')', from) - from), -1);
+        if (own >= 0 && !entries[own].isUsed && line == entries[own].line()) {
+            entries[own].isUsed = true;
+            return line;
+        }
         // A list's sign, perhaps with a box to tick; the link; and what stands behind it.
         static const QRegularExpression form(R"(^(\s*[*-] (?:\[[ xX]\] )?)\[((?:[^\[\]\\]|\\.|\[[^\[\]]*\])*)\]\(([^)]+)\)(.*)$)"),
             count(R"(^ - [\d,]+ documents?$)");
@@ -162,6 +177,8 @@ private:
             return sign + (isOwnTitle ? linkOf(now.title, entry.target) : '[' + title + "](" + match.captured(3) + ')') +
                 (isOwnAbout && !about.isEmpty() ? now.about : about);
         }
+        if (target.endsWith('/') && title == inLink(target.chopped(1)) && count.match(about).hasMatch() && !sign.contains('['))
+            return {}; // the harness's own, for a folder that has no documents any more
         // What isn't there any more loses its link. A line of the harness's own goes whole.
         static const QRegularExpression elsewhere(R"(^([A-Za-z][\w+.-]*:|/|#|\.\./))");
         if (!id.endsWith(".md") || elsewhere.match(target).hasMatch() || files.contains(id))
@@ -175,12 +192,31 @@ private:
 
 }
 
-void Knowledge::refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, IndexWords> &before)
+namespace {
+
+struct Known {
+    QString snapshot; // the last one
+    WordsOfDocuments words;
+    QStringList changed; // by it; somebody may have saved these again before it was made
+};
+
+}
+
+// What the indexes say, of the bundles that were written to last, by their folders. Changes are made one at a time.
+static QCache<QString, Known> &knownIndexes()
 {
+    static QCache<QString, Known> known(10);
+    return known;
+}
+
+void Knowledge::refreshIndexes(const KnowledgeBundle &bundle, const WordsOfDocuments &before, const WordsOfDocuments &now)
+{
+    knownIndexes().remove(bundle.folder);
+    const QList<BundleFolder::File> all = BundleFolder::files(bundle.folder);
     QSet<QString> files;
-    for (const BundleFolder::File &file : BundleFolder::files(bundle.folder))
+    for (const BundleFolder::File &file : all)
         files.insert(file.name.toLower());
-    for (const auto &[folder, indexed] : indexedFolders(Knowledge::files(bundle)).asKeyValueRange()) {
+    for (const auto &[folder, indexed] : indexedFolders(documentsAmong(all, bundle), now).asKeyValueRange()) {
         const QString name = folder.isEmpty() ? indexName : folder + '/' + indexName;
         const QString text = BundleFolder::text(bundle.folder, name).value_or("");
         const std::optional<FrontmatterBlock::Document> document = FrontmatterBlock::split(text);
@@ -201,8 +237,54 @@ void Knowledge::refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString
         if (folder.isEmpty())
             block.set("okf_version", {"okf_version: \"0.2\""});
         const QString top = block.entries.isEmpty() ? "" : block.text() + "\n\n";
-        BundleFolder::write(bundle.folder, name, (top + lines.join('\n') + '\n').toUtf8());
+        if (const QString refreshed = top + lines.join('\n') + '\n'; refreshed != text)
+            BundleFolder::write(bundle.folder, name, refreshed.toUtf8());
     }
+}
+
+IndexesInChange::IndexesInChange(const KnowledgeBundle &bundle, bool wasChangedByHand) : bundle_(bundle)
+{
+    const Known *known = knownIndexes().object(bundle.folder);
+    areCurrent_ = known && known->snapshot == Git::last(bundle.folder);
+    if (areCurrent_)
+        return;
+    words_ = before_ = Knowledge::indexWords(bundle);
+    if (wasChangedByHand)
+        before_.insert(Knowledge::indexWordsBefore(bundle));
+    if (known)
+        before_.insert(known->words);
+}
+
+void IndexesInChange::refresh(const QStringList &changed)
+{
+    const std::unique_ptr<Known> known(knownIndexes().take(bundle_.folder));
+    if (areCurrent_)
+        words_ = std::move(known->words);
+    else
+        Knowledge::refreshIndexes(bundle_, before_);
+    const QStringList unsure = areCurrent_ ? known->changed : QStringList();
+    QList<BundleFolder::File> files;
+    for (const QString &name : unsure + changed)
+        files.append({BundleFolder::composed(name), bundle_.folder + '/' + name});
+    WordsOfDocuments before, now; // of these
+    for (const Knowledge::DocumentFile &file : Knowledge::documentsAmong(files, bundle_)) {
+        const QString id = file.id.toLower();
+        if (words_.contains(id))
+            before[id] = words_.take(id);
+        if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
+            now[id] = wordsFor(*document);
+    }
+    words_.insert(now);
+    const auto isIndex = [](const QString &name) { return name.section('/', -1).toLower() == indexName; };
+    if (areCurrent_ && (now != before || std::ranges::any_of(unsure, isIndex)))
+        Knowledge::refreshIndexes(bundle_, before, words_);
+}
+
+void IndexesInChange::keep(const QStringList &changed)
+{
+    // A snapshot doesn't tell what changed behind a link, or in a repository of its own.
+    if (areCurrent_ || BundleFolder::isPlain(bundle_.folder))
+        knownIndexes().insert(bundle_.folder, new Known{Git::last(bundle_.folder), words_, changed});
 }
 
 void Knowledge::log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time)

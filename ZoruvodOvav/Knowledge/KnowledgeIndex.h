@@ -15,13 +15,14 @@ struct IndexWords {
     QString about; // behind it
     bool operator==(const IndexWords &) const = default;
 };
-// Those of each document, by its name in small letters. What people changed in the documents since the harness last wrote the indexes is
-// the last snapshot then.
-QMap<QString, IndexWords> indexWords(const KnowledgeBundle &bundle, bool wasChangedByHand);
+using WordsOfDocuments = QMap<QString, IndexWords>; // by their names in small letters
+WordsOfDocuments indexWords(const KnowledgeBundle &bundle);
+// The earlier ones of what the last snapshot changed or removed.
+WordsOfDocuments indexWordsBefore(const KnowledgeBundle &bundle);
 
 // Brings the indexes up to date. The order of the entries and all that people wrote there stay. `before` is what the indexes said until
-// the change.
-void refreshIndexes(const KnowledgeBundle &bundle, const QMap<QString, IndexWords> &before = {});
+// the change, at least of what it changed. `now` is what they have to say, where that is known of all documents.
+void refreshIndexes(const KnowledgeBundle &bundle, const WordsOfDocuments &before = {}, const WordsOfDocuments &now = {});
 
 // Adds what happened to the log. `kind` is a word such as "Update".
 void log(const QString &kind, const QString &text, const KnowledgeBundle &bundle, const QDateTime &time);
@@ -33,3 +34,20 @@ QString index(const KnowledgeBundle &bundle);
 QString link(const QString &text, const QString &path);
 
 }
+
+// The indexes while the bundle is changed. What they say is known from one change to the next: while nobody else changes anything there,
+// only what differs takes work.
+class IndexesInChange {
+public:
+    // Before the change, when all that is there is in a snapshot: the last one, if that had to be made for what people changed.
+    IndexesInChange(const KnowledgeBundle &bundle, bool wasChangedByHand);
+    // Brings them up to date after these files were written or removed, by their paths in the folder.
+    void refresh(const QStringList &changed);
+    // When the change has its snapshot, with these files.
+    void keep(const QStringList &changed);
+
+private:
+    const KnowledgeBundle bundle_;
+    bool areCurrent_ = false;
+    Knowledge::WordsOfDocuments words_, before_; // what they have to say, and what they say
+};

@@ -49,10 +49,11 @@ void BundleReader::refresh()
         if (!reading.bundle)
             return reading;
         Task history([bundle = *reading.bundle] { return Knowledge::history(bundle, 12); }); // another program looks it up meanwhile
-        reading.documents = Knowledge::summaries(*reading.bundle);
+        const QList<BundleFolder::File> files = BundleFolder::files(reading.bundle->folder);
+        reading.documents = Knowledge::summaries(Knowledge::documentsAmong(files, *reading.bundle));
         if (reading.documents != known)
             reading.entries = BundleContents::entries(reading.documents);
-        const QList<KnowledgeAsset> assets = Knowledge::assets(*reading.bundle);
+        const QList<KnowledgeAsset> assets = Knowledge::assetsAmong(files, *reading.bundle);
         for (const KnowledgeAsset &asset : assets)
             if (!reading.files.contains(asset.name.toLower()))
                 reading.files.insert(asset.name.toLower(), asset.path);
