@@ -87,6 +87,10 @@ TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
     EXPECT_EQ(card.screen.named("ls"), nullptr);
     card.screen.window.rootObject()->setProperty("showsAll", true); // as in the inbox
     EXPECT_NE(card.screen.named("ls"), nullptr);
+
+    Screen choosing(
+        "Chat/QuestionCard", {{"pending", QVariant::fromValue(asking({"Look around", "Leave"}))}, {"showsAll", true}}, {600, 600});
+    EXPECT_EQ(choosing.named("ls"), nullptr) << "choices tell it themselves";
 }
 
 TEST(QuestionCard, GivesWayToTheOfferOfAModel)

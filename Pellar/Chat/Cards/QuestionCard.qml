@@ -47,7 +47,7 @@ ChatCard {
             }
         }
     }
-    Loader { width: parent.width; active: card.showsAll || choices.count === 0 && !question.isPlain; visible: active; sourceComponent: acted }
+    Loader { width: parent.width; active: choices.count === 0 && (card.showsAll || !question.isPlain); visible: active; sourceComponent: acted } // choices tell it themselves
     Item {
         width: parent.width
         height: buttons.height + 2
@@ -99,7 +99,7 @@ ChatCard {
                 SelectableText { width: parent.width; text: card.request.question; font.pixelSize: 11; color: Theme.secondary }
                 SelectableText { width: parent.width; text: question.caller; font.pixelSize: 11; color: Theme.secondary }
             }
-            Loader { width: parent.width; active: !card.showsAll; visible: active; sourceComponent: acted }
+            Loader { width: parent.width; active: !card.showsAll || choices.count > 0; visible: active; sourceComponent: acted }
         }
     }
     Component { id: always; SelectableText { text: question.allowed; font.pixelSize: 11; color: Theme.secondary } }
