@@ -14,7 +14,7 @@ Column {
     spacing: 10
 
     Component.onCompleted: if (!updates.lastCheck && !updates.isBusy) updates.restore()
-    Timer { interval: 20000; repeat: true; running: page.visible; onTriggered: page.now = new Date() }
+    Timer { interval: 20000; repeat: true; triggeredOnStart: true; running: page.visible; onTriggered: page.now = new Date() }
     Connections {
         target: page.updates
         function onLastCheckChanged() { page.now = new Date() }

@@ -15,7 +15,7 @@ Item {
     property Item background // what the top fades into; without one it doesn't
     property date now: new Date() // for what says how long ago something was
 
-    Timer { interval: 30000; repeat: true; running: view.visible; onTriggered: view.now = new Date() }
+    Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: view.visible; onTriggered: view.now = new Date() }
     ListView {
         id: list
         anchors.fill: parent

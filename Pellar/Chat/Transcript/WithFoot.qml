@@ -56,7 +56,7 @@ Item {
                 text: visible ? ChatText.ago(message.at, now) : ""
                 font.pixelSize: 12
                 color: Theme.secondary
-                Timer { interval: 30000; repeat: true; running: ago.visible; onTriggered: ago.now = new Date() }
+                Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: ago.visible; onTriggered: ago.now = new Date() }
             }
         }
     }

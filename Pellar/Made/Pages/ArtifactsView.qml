@@ -42,7 +42,7 @@ Item {
     Component.onCompleted: Qt.callLater(refresh)
 
     OpenedArtifact { id: page; artifacts: view.artifacts; wanted: view.opening; onTaken: view.tookOpening() }
-    Timer { interval: 30000; repeat: true; running: view.isShown; onTriggered: view.now = new Date() }
+    Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: view.isShown; onTriggered: view.now = new Date() }
     PreferenceText { id: layout; key: "artifactsLayout" }
     ArtifactsShown { id: shown; artifacts: view.artifacts; shelf: view.shelf; kind: view.kind; age: view.age }
 

@@ -36,7 +36,7 @@ Column {
 
     width: parent ? parent.width : 0
     spacing: 10
-    Timer { interval: 30000; repeat: true; running: pages.visible; onTriggered: pages.now = new Date() }
+    Timer { interval: 30000; repeat: true; triggeredOnStart: true; running: pages.visible; onTriggered: pages.now = new Date() }
 
     SubtabStrip {
         width: parent.width
