@@ -1,6 +1,7 @@
 #include "Chat/Panels/MadeInChat.h"
 #include "Pairs.h"
 #include "Providers/Local.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Themes/Surroundings.h"
 
 #include <QFile>

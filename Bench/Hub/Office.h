@@ -2,6 +2,7 @@
 
 #include "Providers/Local.h"
 #include "Records/Agent.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 
 // A workspace in which much was said.

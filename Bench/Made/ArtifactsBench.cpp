@@ -1,6 +1,7 @@
 #include "Made/ArtifactSearch.h"
 #include "Pairs.h"
 #include "Platform/Json.h"
+#include "Sessions/Saved/SavedSession.h"
 
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/SessionStore.h"

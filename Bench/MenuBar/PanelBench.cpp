@@ -3,6 +3,7 @@
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Records/Agent.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 

@@ -1,4 +1,5 @@
 #include "Pairs.h"
+#include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Sessions/Turns/AgentLoop.h"
 #include "Tools/PlayedTool.h"

@@ -1,5 +1,6 @@
 #include "Pairs.h"
 #include "Platform/Json.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <QDir>

@@ -1,5 +1,6 @@
 #include "Pairs.h"
 #include "Providers/Local.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Staff/Personnel.h"
 #include "Themes/Surroundings.h"

@@ -4,6 +4,7 @@
 #include "Platform/Json.h"
 #include "Providers/Local.h"
 #include "Screen.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Window/WorkspaceState.h"
 

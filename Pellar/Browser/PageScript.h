@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
+
+#include <QString>
 
 // How agents see and work a page: one script, which is told what to do as a value. It runs in a world of its own, where the page's scripts
 // can't reach it, and keeps there which element has which number.

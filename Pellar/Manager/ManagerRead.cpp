@@ -1,6 +1,7 @@
 #include "Manager/ManagerRead.h"
 
 #include "Sessions/AllChats/Activity.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/TurnJournal.h"
 
 #include <QFileInfo>

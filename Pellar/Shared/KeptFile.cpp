@@ -6,11 +6,12 @@
 
 #include <QFileInfo>
 
-std::optional<Json> KeptFile::contents() const
+std::shared_ptr<const Json> KeptFile::contents() const
 {
     try {
         const std::optional<QByteArray> bytes = Files::read(path_);
-        return bytes ? JsonText::read(*bytes) : std::nullopt;
+        std::optional<Json> json = bytes ? JsonText::read(*bytes) : std::nullopt;
+        return json ? std::make_shared<const Json>(std::move(*json)) : nullptr;
     } catch (const Failure &) {
         return {};
     }

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
+
+#include <QString>
+#include <memory>
+#include <optional>
 
 // A small file in which one store of the program keeps its state. Failures stay away from the store: what can't be read is nothing,
 // and where nothing can be written the file stays as it was.
@@ -12,7 +16,7 @@ public:
     template <class Decode>
     auto read(const Decode &decode) -> std::invoke_result_t<Decode, Json>
     {
-        const std::optional<Json> json = contents();
+        const std::shared_ptr<const Json> json = contents();
         const auto value = json ? decode(*json) : std::nullopt;
         isUnreadable_ = !value && isThere();
         return value;
@@ -23,7 +27,7 @@ public:
     bool writeText(const QByteArray &json);
 
 private:
-    std::optional<Json> contents() const;
+    std::shared_ptr<const Json> contents() const; // nothing when it can't be read
     bool isThere() const;
 
     QString path_;

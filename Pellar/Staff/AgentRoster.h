@@ -2,7 +2,7 @@
 
 #include "Records/Agent.h"
 #include "Records/Project.h"
-#include "Sessions/Saved/SavedSession.h"
+#include "Sessions/Saved/SessionInfo.h"
 #include "Shared/Chats/ActiveChats.h"
 #include "Shared/Lists/Roster.h"
 

@@ -3,6 +3,7 @@
 #include "Activity/RoutineRoster.h"
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Shared/Chats/ActiveChats.h"
 #include "Shared/Workspaces/OfWorkspace.h"

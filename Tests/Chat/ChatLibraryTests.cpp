@@ -1,6 +1,8 @@
 #include "Chat/ChatLibrary.h"
+#include "Platform/Files.h"
 #include "Records/Agent.h"
 #include "Records/Project.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Wait.h"
 
 #include <QTemporaryDir>

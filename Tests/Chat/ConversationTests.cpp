@@ -5,6 +5,7 @@
 #include "Formats/Dates.h"
 #include "Providers/Providers.h"
 #include "Records/ProjectMembership.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Wait.h"
 

@@ -1,6 +1,7 @@
 #include "Chat/Chats.h"
 #include "Manager/ManagerRead.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Wait.h"
 
 class ManagerReadTest : public Chats {

@@ -8,6 +8,7 @@
 #include "Records/Team.h"
 #include "Records/UsageRecord.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 
 // A workspace in which much goes on: 30 agents, five teams, ten projects and a year of paid calls.

@@ -1,6 +1,7 @@
 #include "Chat/ChatWindows.h"
 #include "MenuBar/ChatList.h"
 #include "Platform/DataFolder.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "Wait.h"
 

@@ -1,5 +1,6 @@
 #include "Sessions.h"
 #include "Sessions/Live/LiveSession.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Wait.h"
 
 static std::shared_ptr<LiveSession> live(const std::shared_ptr<Session> &session)

@@ -1,6 +1,7 @@
 #include "FullDisk.h"
 #include "Platform/Json.h"
 #include "Sessions.h"
+#include "Sessions/Saved/SavedSession.h"
 
 #include "Providers/Providers.h"
 #include "Sessions/Turns/HarnessWords.h"

@@ -1,6 +1,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/Task.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Tools/FileVersions.h"

@@ -2,6 +2,7 @@
 #include "Platform/Json.h"
 #include "Sessions.h"
 #include "Sessions/Live/LiveItems.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Wait.h"
 
 #include <sys/xattr.h>

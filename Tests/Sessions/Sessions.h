@@ -13,17 +13,7 @@
 inline const OnEvent ignore = [](const AgentEvent &) {};
 
 // What Anthropic streams for a reply of one text or one call of a tool, or of a list of them.
-inline QByteArray anthropicReply(const Json &content)
-{
-    QList<Json> events{{{"type", "message_start"}, {"message", Json::object()}}};
-    for (const Json &block : content.is_array() ? content : Json::array({content}))
-        events.append(Json{{"type", "content_block_start"}, {"index", events.size() - 1}, {"content_block", block}});
-    events.append(Json{{"type", "message_stop"}});
-    QByteArray stream;
-    for (const Json &event : events)
-        stream += "data: " + JsonText::ordered(event) + "\n\n";
-    return stream;
-}
+QByteArray anthropicReply(const Json &content);
 
 // Agents that talk with the placeholder, in a workspace of their own.
 class Sessions : public testing::Test {

@@ -11,6 +11,7 @@
 #include "Sessions/AllChats/CutOffTurns.h"
 #include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/Live/LiveTeamChat.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Wait.h"
 
 #include <QRegularExpression>

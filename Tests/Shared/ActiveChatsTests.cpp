@@ -1,4 +1,5 @@
 #include "Sessions/Groups/TeamChats.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Sessions.h"
 #include "Shared/Chats/ActiveChats.h"
 

@@ -1,4 +1,5 @@
 #include "Screen.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Sessions.h"
 #include "SourcePath.h"
 #include "Staff/Personnel.h"

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "Platform/Json.h"
 #include "Tools/Tools.h"
-#include "WorkTools/TerminalTool.h"
 
 // A tool of one test's own.
 class PlayedTool : public Tool {
@@ -24,10 +22,7 @@ public:
     ToolOutput run(const ToolInput &input, const ToolContext &context) const override { return run_(input.asWritten(), context); }
 
     // What a command line asks for; the input is the line itself.
-    static std::optional<PermissionRequest> forCommand(const QString &line)
-    {
-        return TerminalTool().permissionRequest(ToolInput(QString::fromUtf8(JsonText::compact({{"command", line}}))), {});
-    }
+    static std::optional<PermissionRequest> forCommand(const QString &line);
 
 private:
     ToolDefinition definition_;

@@ -1,6 +1,7 @@
 #include "Platform/DataFolder.h"
 #include "Providers/Local.h"
 #include "Screen.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Window/WorkspaceState.h"
 

@@ -3,7 +3,7 @@
 #include "Formats/Frontmatter.h"
 #include "Formats/PathPattern.h"
 #include "Platform/Failure.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
 #include <QFileInfo>
 #include <algorithm>

@@ -1,13 +1,14 @@
 #include "Sessions/MainChats.h"
 
 #include "Providers/Cloud/CloudInference.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionFile.h"
 
 #include <QDir>
 
 // What the chat's file holds; nothing when there is none. A file that isn't a saved session is kept beside the new one, under the name
 // that `unreadable` is given.
-static std::optional<SavedSession> savedIn(const SessionStore &store, QString &unreadable)
+static std::shared_ptr<const SavedSession> savedIn(const SessionStore &store, QString &unreadable)
 {
     const QString file = store.file(MainChats::id);
     const std::shared_ptr<SessionFile> shared = SessionFile::at(file);
@@ -15,7 +16,7 @@ static std::optional<SavedSession> savedIn(const SessionStore &store, QString &u
     if (!QFileInfo::exists(file))
         return {};
     try {
-        return SavedSession::read(file);
+        return std::make_shared<const SavedSession>(SavedSession::read(file));
     } catch (const NotASavedSession &) {
         unreadable = SavedSession::setAside(file);
         return {};
@@ -43,7 +44,7 @@ std::shared_ptr<Session> MainChats::open(const Agent &agent, const QString &plac
         throw Failure(agent.name + " has no model to think with, so its main chat can't start.");
     const SessionStore store(place, Workspaces::current().folder + "/logs");
     QString unreadable;
-    const std::optional<SavedSession> saved = savedIn(store, unreadable);
+    const std::shared_ptr<const SavedSession> saved = savedIn(store, unreadable);
     // While the hosted service is away, nobody else carries its chat on: the placeholder would begin it anew.
     if (saved && model->isPlaceholder() && Model{.provider = saved->info.providerName}.isCloud())
         model = CloudInference::text();

@@ -2,6 +2,7 @@
 
 #include "Providers/Providers.h"
 #include "Sessions/OutsideHooks.h"
+#include "Sessions/Saved/SavedSession.h"
 
 // The agent of a saved session; one that is gone keeps its name.
 static Agent agentNamed(const QString &handle)
@@ -35,7 +36,7 @@ std::shared_ptr<Session> SavedSessions::open(const QString &id, const SessionSto
         .store = store,
         .chain = chain,
         .project = projectNamed(saved.info.project),
-        .saved = saved,
+        .saved = std::make_shared<const SavedSession>(saved),
     });
 }
 

@@ -53,7 +53,7 @@ Session::Session(const New &wanted) :
 {
     ToolContext &context = *context_;
     const std::optional<SessionStore> &store = wanted.store;
-    const SavedSession saved = wanted.saved.value_or(SavedSession());
+    const SavedSession saved = wanted.saved ? *wanted.saved : SavedSession();
     const Brief brief = wanted.brief.value_or(Brief());
     context.agent = agent;
     context.session = id;

@@ -30,7 +30,7 @@ public:
         std::optional<Project> project{};
         QString title{}; // empty: the first turn names it
         std::optional<Brief> brief{};
-        std::optional<SavedSession> saved{}; // what it carries on
+        std::shared_ptr<const SavedSession> saved{}; // what it carries on
         std::optional<MainChat> main{};
         std::optional<TeamSeat> seat{}; // in a group chat
     };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 #include "Web/HTTPSession.h"
 
 // Requests to model vendors and web pages. All of them wait, end with `Cancelled` when the work is stopped, and throw

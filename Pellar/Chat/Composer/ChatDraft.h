@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Chat/Composer/AttachedFiles.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
 #include <QDateTime>
 

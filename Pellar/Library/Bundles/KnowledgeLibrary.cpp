@@ -2,6 +2,7 @@
 
 #include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Knowledge/KnowledgeDocument.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Records/Project.h"
 #include "Records/RecordFile.h"

@@ -2,7 +2,7 @@
 
 #include "Made/Artifact.h"
 #include "Platform/Rows.h"
-#include "Sessions/Saved/SavedSession.h"
+#include "Sessions/Saved/SessionInfo.h"
 #include "Staff/Pages/ProfileReader.h"
 
 // What an agent, a team or a project made, and a project's threads.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Connectors/Desktop/CalendarStore.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 #include "Tools/Connector.h"
 
 // The user's reminders, which are the tasks in their task lists.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Failure.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
 #include <chrono>
 

@@ -1,6 +1,7 @@
 #include "Sessions/AllChats/CutOffTurns.h"
 
 #include "Formats/Dates.h"
+#include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Providers.h"
@@ -8,6 +9,7 @@
 #include "Records/Project.h"
 #include "Records/Team.h"
 #include "Sessions/Groups/TeamChatFile.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/TurnJournal.h"
 #include "Sessions/Turns/TurnAccount.h"
 

@@ -2,6 +2,7 @@
 
 #include "Records/ProjectMembership.h"
 #include "Sessions/Groups/TeamChat.h"
+#include "Sessions/Saved/SavedSession.h"
 
 static bool sits(const QList<Participant<Agent>> &speakers, const QString &handle)
 {

@@ -5,6 +5,7 @@
 #include "Platform/Trouble.h"
 #include "Sessions/Groups/ProjectChats.h"
 #include "Sessions/MainChats.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/TurnJournal.h"
 #include "Sessions/Turns/ChatSteps.h"
 #include "Sessions/Turns/HarnessWords.h"

@@ -3,6 +3,7 @@
 #include "Providers/Provider.h"
 #include "Sessions/Saved/HeldChat.h"
 #include "Sessions/Saved/MainChat.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 
 class TurnJournal;

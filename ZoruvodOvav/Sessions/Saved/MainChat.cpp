@@ -3,6 +3,7 @@
 #include "Platform/Text.h"
 #include "Providers/Providers.h"
 #include "Sessions/Saved/ChatRecord.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Tools/FileMakers.h"
 

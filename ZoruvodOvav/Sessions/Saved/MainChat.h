@@ -2,8 +2,11 @@
 
 #include "Records/Agent.h"
 #include "Sessions/Saved/ChatRecord.h"
-#include "Sessions/Saved/SavedSession.h"
+#include "Sessions/Saved/Compaction.h"
+#include "Sessions/Saved/SessionInfo.h"
 #include "Tools/OutsideContent.h"
+
+struct SavedSession;
 
 // What makes a session the one chat that an agent carries on for as long as it works with the user, or its seat in a group chat.
 struct MainChat {

@@ -9,6 +9,7 @@
 #include "Records/Project.h"
 #include "Records/Workspace.h"
 #include "Sessions/Saved/ActivityLog.h"
+#include "Sessions/Saved/SavedSession.h"
 #include "Sessions/Saved/SessionFile.h"
 #include "Sessions/Saved/TurnJournal.h"
 #include "Tools/FileVersions.h"

@@ -1,12 +1,14 @@
 #pragma once
 
-#include "Sessions/Saved/SavedSession.h"
+#include "Providers/ToolStep.h"
+#include "Sessions/Saved/SessionInfo.h"
 
 #include <functional>
 
 struct ActivityLog;
 struct Agent;
 struct Project;
+struct SavedSession;
 
 // The saved sessions of one folder, "<id>.json" each. It holds nothing but its place: copies are the same store, and any thread may
 // use it. Reading, saving and listing take time: never on the main thread.

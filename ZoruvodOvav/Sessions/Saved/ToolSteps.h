@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 #include "Providers/ToolStep.h"
 
 // The tool steps of a session as its file keeps them.

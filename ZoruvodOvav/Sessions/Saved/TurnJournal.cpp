@@ -3,6 +3,7 @@
 #include "Formats/Dates.h"
 #include "Platform/Json.h"
 #include "Platform/Trouble.h"
+#include "Sessions/Saved/SavedSession.h"
 
 #include <QFileInfo>
 #include <QUuid>

@@ -2,7 +2,7 @@
 
 #include "Platform/Descriptor.h"
 #include "Platform/FolderFiles.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 #include "Sessions/Saved/SessionStore.h"
 #include "Tools/AgentEvent.h"
 #include "Tools/OutsideContent.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 #include "Tools/ToolContext.h"
 
 #include <QRectF>

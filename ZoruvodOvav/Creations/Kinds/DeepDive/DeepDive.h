@@ -2,7 +2,7 @@
 
 #include "Creations/StageStep.h"
 #include "Knowledge/KnowledgeBundle.h"
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
 // Research whose results are the documents of a knowledge bundle: first a plan, then the documents with their sources, then the way in
 // for readers.

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Platform/Json.h"
+#include "Platform/JsonName.h"
 
+#include <QMap>
 #include <QSet>
 
 // What the scripts of comics, films and audio pieces share: people with names, and files that are still to be made.
