@@ -98,7 +98,8 @@ Item {
 
             Rectangle {
                 id: box
-                width: 240
+                readonly property real taken: bar.hasTabs ? 14 + bar.tabs.length * 50 : outline.x + outline.width
+                width: Math.min(240, bar.width - taken - 10 - 3 * outline.width - 4 * parent.spacing)
                 height: 26
                 radius: 7
                 color: Theme.primary(0.09)

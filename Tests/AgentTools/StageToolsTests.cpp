@@ -136,7 +136,13 @@ TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
     writeNote("checks: words NOTE.md 3\napprove: yes");
     context.model = Providers::named("anthropic")->models().first();
     answer = {ApprovalAnswer::No()};
+    QStringList waits; // by what the chat shows of the call, whose work they don't count as
+    context.report = [&](const AgentEvent &event) {
+        if (const auto *waited = std::get_if<AgentEvent::Waited>(&event.what))
+            waits.append(waited->name + ' ' + waited->input);
+    };
     EXPECT_EQ(finish().summary, "Not approved yet");
+    EXPECT_EQ(waits, QStringList{"Stage note"});
     ASSERT_EQ(asked.size(), 1);
     EXPECT_TRUE(asked[0].preview->startsWith("No second opinion: there's no key for ")) << qPrintable(*asked[0].preview);
 

@@ -10,12 +10,25 @@
 using Kind = HookEvent::Kind;
 using Fields = QMap<QString, QString>;
 
+// What a call asks in its midst is asked under a name of its own, but it's the call that waits for the answer.
+static ToolContext ofCall(const QString &tool, const QString &input, ToolContext context)
+{
+    context.report = [tool, input, report = std::move(context.report)](const AgentEvent &event) {
+        const auto *waited = std::get_if<AgentEvent::Waited>(&event.what);
+        report(waited ? AgentEvent{AgentEvent::Waited{tool, input, waited->seconds}} : event);
+    };
+    return context;
+}
+
 namespace {
 
 // One call on its way. Each step either lets it go on or gives the output that ends it.
 class Dispatch {
 public:
-    Dispatch(const Tool &tool, const ToolInput &input, const ToolContext &context) : tool_(tool), input_(input), context_(context) { }
+    Dispatch(const Tool &tool, const ToolInput &input, const ToolContext &context) :
+        tool_(tool), input_(input), summary_(tool.summary(input_)), context_(ofCall(tool.label(), summary_, context))
+    {
+    }
 
     ToolOutput run();
 
@@ -42,9 +55,9 @@ private:
 
     const Tool &tool_;
     const ToolInput input_; // the very one that is judged, shown and run
-    const ToolContext &context_;
+    const QString summary_;
+    const ToolContext context_;
     std::optional<PermissionRequest> request_;
-    QString summary_;
     std::optional<Sandbox> sandbox_;
     QStringList free_;
     std::optional<QDateTime> asked_;
@@ -54,7 +67,6 @@ ToolOutput Dispatch::run()
 {
     tool_.prepare(input_, context_);
     request_ = tool_.permissionRequest(input_, context_);
-    summary_ = tool_.summary(input_);
     if (const Hooks::Outcome outcome = fire(Kind::ToolBefore); outcome.stop)
         return ToolOutput::refused("A hook stopped this call: " + *outcome.stop, "Stopped by a hook");
     if (request_) {
