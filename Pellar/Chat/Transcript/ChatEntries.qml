@@ -54,7 +54,7 @@ Item {
 
     // Has a screen reader say what waits for the user.
     function readCards() {
-        Qt.callLater(() => news.say(() => SpokenCard.words(waiting)))
+        Qt.callLater(() => { if (Window.window) news.say(() => SpokenCard.words(waiting)) }) // the chat may be taken away by then
     }
 
     function toggle(row: int) {
