@@ -1,10 +1,12 @@
 #include "Creations/Services.h"
+#include "Creations/SitePorts.h"
 #include "Failing.h"
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Task.h"
 #include "Wait.h"
 
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -83,6 +85,10 @@ TEST(Services, KeepTheirAddresses)
 {
     Services::stopAll();
     const QTemporaryDir folder;
+    // Whatever else is started on this computer takes the lowest free port, and would take one that is free for a moment here.
+    for (const auto &[first, count] : {std::pair(8420, 40), {8520, 90}})
+        for (int port = first + QRandomGenerator::global()->bounded(count / 2, count); port >= first; --port)
+            SitePorts::note(port, folder.path());
     const auto show = [&](const QString &name) {
         Files::makeFolder(folder.filePath(name));
         return Services::local(Services::preview(folder.filePath(name), name, name, false));
@@ -97,14 +103,10 @@ TEST(Services, KeepTheirAddresses)
 
     const QString usual = QString(server).replace("Listen", "ReuseAddr => 1, Listen"); // or the port is closed for a minute
     const auto run = [&](const QString &name) { return Services::local(Services::program(usual, folder.filePath(name), name, name, 20s)); };
-    const auto keeps = [&] {
-        const QUrl diary = run("shop");
-        Services::stopAll();
-        EXPECT_TRUE(eventually([&] { return Program::isFree(diary.port()); }));
-        EXPECT_NE(run("garden"), diary);
-        const bool isSame = run("shop") == diary;
-        Services::stopAll();
-        return isSame;
-    };
-    EXPECT_TRUE(keeps() || keeps() || keeps()); // another program may take the port meanwhile
+    const QUrl diary = run("shop");
+    Services::stopAll();
+    ASSERT_TRUE(eventually([&] { return Program::isFree(diary.port()); }));
+    EXPECT_NE(run("garden"), diary);
+    EXPECT_EQ(run("shop"), diary);
+    Services::stopAll();
 }
