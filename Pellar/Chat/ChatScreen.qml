@@ -53,9 +53,14 @@ FocusScope {
 
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
     onHasNewsChanged: if (hasNews) Qt.callLater(() => { if (Window.window) entries.news.say(() => chat.takeNews()) }) // the screen may be taken away by then
-    // The outline would cover what is written in the large box: the one closes the other.
+    // The outline would cover what is written in the large box, and in a narrow chat the find field: the one closes the other.
     onIsWritingChanged: if (isWriting) isListShown = false
-    onIsListShownChanged: if (isListShown && isWriting) box.toggleExpanded()
+    onIsListShownChanged: {
+        if (isListShown && isWriting)
+            box.toggleExpanded()
+        if (isListShown && bar.beforeField < outline.width)
+            bar.isFinding = false
+    }
     onIsActiveChanged: if (isActive) chat.refresh() // it may have gone on in another window
     Component.onCompleted: followWork()
 
@@ -195,9 +200,11 @@ FocusScope {
                 at: entries.finder.place
                 onStep: forward => entries.finder.step(forward)
                 onIsFindingChanged: {
-                    if (isFinding)
+                    if (isFinding) {
                         box.makeSmall()
-                    else if (talk.visible)
+                        if (beforeField < outline.width)
+                            screen.isListShown = false
+                    } else if (talk.visible)
                         box.takeKeyboard()
                 }
             }

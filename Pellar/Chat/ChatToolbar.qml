@@ -16,6 +16,7 @@ Item {
     property alias wanted: field.text
     property int found // how many hits there are
     property int at // the number of the current one, from 0
+    readonly property real beforeField: width - 10 - 3 * (finder.width + 8) - box.width // the room that the find field leaves at the left
 
     signal step(bool forward)
 
@@ -130,6 +131,7 @@ Item {
             BarButton { visible: box.visible; opacity: box.opacity; enabled: bar.found > 1; symbol: "chevron.up"; help: "The one before"; onClicked: bar.step(false) }
             BarButton { visible: box.visible; opacity: box.opacity; enabled: bar.found > 1; symbol: "chevron.down"; help: "The next one"; onClicked: bar.step(true) }
             BarButton {
+                id: finder
                 symbol: "magnifyingglass"
                 isOn: bar.isFinding
                 help: isOn ? "Stop finding" : "Find in this chat (" + Wording.commandKey + "F)"
