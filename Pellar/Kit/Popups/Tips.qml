@@ -30,6 +30,7 @@ QtObject {
         implicitHeight: words.height + 10
         margins: 6
         delay: 650
+        timeout: 10000 // the pointer may rest there while the user types
         closePolicy: T.Popup.NoAutoClose
         contentItem: Item {
             Words {
