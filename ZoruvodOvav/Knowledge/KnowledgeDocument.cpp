@@ -8,6 +8,7 @@
 #include "Platform/FileCache.h"
 #include "Platform/FileOrigin.h"
 #include "Platform/Files.h"
+#include "Platform/Task.h"
 #include "Platform/Text.h"
 
 #include <QRegularExpression>
@@ -79,11 +80,21 @@ std::optional<KnowledgeDocument> Knowledge::summary(const DocumentFile &file)
 
 QList<KnowledgeDocument> Knowledge::summaries(const QList<DocumentFile> &files)
 {
-    QList<KnowledgeDocument> summaries;
-    summaries.reserve(files.size());
-    for (const DocumentFile &file : files)
-        if (std::optional<KnowledgeDocument> summary = Knowledge::summary(file))
-            summaries.append(std::move(*summary));
+    const auto read = [&files](qsizetype from, qsizetype count) {
+        QList<KnowledgeDocument> summaries;
+        for (const DocumentFile &file : files.mid(from, count))
+            if (std::optional<KnowledgeDocument> summary = Knowledge::summary(file))
+                summaries.append(std::move(*summary));
+        return summaries;
+    };
+    // Thousands are looked at side by side, so that it isn't felt.
+    constexpr qsizetype share = 1000;
+    std::vector<Task<QList<KnowledgeDocument>>> others;
+    for (qsizetype from = share; from < files.size(); from += share)
+        others.emplace_back([&read, from] { return read(from, share); });
+    QList<KnowledgeDocument> summaries = read(0, share);
+    for (Task<QList<KnowledgeDocument>> &other : others)
+        summaries += other.get();
     return summaries;
 }
 

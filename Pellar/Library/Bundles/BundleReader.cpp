@@ -77,9 +77,10 @@ void BundleReader::refresh()
             }
             documents_ = reading.documents;
             set_bundle(*reading.bundle);
-            if (reading.entries)
+            if (reading.entries) {
                 entries_.show(*reading.entries);
-            showContents();
+                showContents();
+            }
             set_facts(reading.facts);
             set_files({.document = trail().shown, .files = reading.files});
             if (shown == trail().shown)
