@@ -35,7 +35,7 @@ static void aStreamedPiece(benchmark::State &state)
     for (auto _ : state)
         chat.items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
-BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(50000)->Unit(benchmark::kMicrosecond);
 static const Pair piece("A streamed piece in a chat of 5,000 entries, to one of 10", "aStreamedPiece/5000", "aStreamedPiece/10", 1.1);
 
 // In a chat that made so many files before.
@@ -65,7 +65,7 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
     for (auto _ : state)
         items.show({AgentEvent::Text{"word "}}, {}, {}, true);
 }
-BENCHMARK(aStreamedPieceAfterFiles)->Arg(0)->Arg(300)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(aStreamedPieceAfterFiles)->Arg(0)->Arg(300)->Iterations(50000)->Unit(benchmark::kMicrosecond);
 static const Pair pieceAfterFiles("A streamed piece after 300 files were made, to where there are none", "aStreamedPieceAfterFiles/300",
     "aStreamedPieceAfterFiles/0", 1.1);
 

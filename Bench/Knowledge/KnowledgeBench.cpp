@@ -125,8 +125,8 @@ static const Pair checking("The last check of research, to reading the bundle's 
 BENCHMARK(searchKnowledge)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(searchKnowledgeWithGrep)->Unit(benchmark::kMillisecond)->UseRealTime();
 static const Pair searching("Searching 2,000 documents again, to grep for each word", "searchKnowledge", "searchKnowledgeWithGrep", 1);
-BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(writeDocument)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(1);
 static const Pair writing("Writing into a bundle of 2,000 documents, to one of 20", "writeDocument/2000", "writeDocument/20", 1.5);
-BENCHMARK(showFrontPageAgain)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(showFrontPageAgain)->Arg(20)->Arg(2000)->Unit(benchmark::kMillisecond)->UseRealTime()->MinTime(1);
 static const Pair frontPage(
     "The front page of a bundle of 2,000 documents again, to one of 20", "showFrontPageAgain/2000", "showFrontPageAgain/20", 2);

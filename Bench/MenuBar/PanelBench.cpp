@@ -47,10 +47,10 @@ static double secondsToPicture(QQuickWindow &window, const std::function<void()>
     return seconds;
 }
 
-static double middle(QList<double> values)
+// Whatever else the computer does only adds to it.
+static double least(const QList<double> &values)
 {
-    std::ranges::sort(values);
-    return values[values.size() / 2];
+    return std::ranges::min(values);
 }
 
 // The tabs whose content grows with the workspace, from the second time on: beside an empty window of its size, and in a large workspace
@@ -82,9 +82,9 @@ static void panelOpens(benchmark::State &state)
         inSmall.append(seconds(small));
         inLarge.append(seconds(large));
     }
-    state.counters["milliseconds"] = 1000 * middle(inSmall);
-    state.counters["timesAnEmptyWindow"] = middle(inSmall) / middle(inEmpty);
-    state.counters["timesASmallWorkspace"] = middle(inLarge) / middle(inSmall);
+    state.counters["milliseconds"] = 1000 * least(inSmall);
+    state.counters["timesAnEmptyWindow"] = least(inSmall) / least(inEmpty);
+    state.counters["timesASmallWorkspace"] = least(inLarge) / least(inSmall);
 }
 BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(5)->Unit(benchmark::kMillisecond);
 static const QList<Pair> opening = [] {
