@@ -274,7 +274,8 @@ void IndexesInChange::refresh(const QStringList &changed)
         if (const std::optional<KnowledgeDocument> document = Knowledge::summary(file))
             now[id] = wordsFor(*document);
     }
-    words_.insert(now);
+    for (const auto &[id, words] : now.asKeyValueRange())
+        words_.insert(id, words); // the whole at once would build all of them anew
     const auto isIndex = [](const QString &name) { return name.section('/', -1).toLower() == indexName; };
     if (areCurrent_ && (now != before || std::ranges::any_of(unsure, isIndex)))
         Knowledge::refreshIndexes(bundle_, before, words_);
