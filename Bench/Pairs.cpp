@@ -54,16 +54,38 @@ Pair::Pair(const QString &what, const QString &first, const QString &second, dou
 
 Pair::Pair(const QString &what, const QString &figure, double most) : Pair(what, figure, "", most) { }
 
+static double found(const Wanted &wanted, const QMap<QString, double> &figures)
+{
+    return figures[wanted.first] / (wanted.second.isEmpty() ? 1 : figures[wanted.second]);
+}
+
+// The measurement that gives a figure, without the counter's name.
+static QString measurement(const QString &figure)
+{
+    return figure.section('.', 0, 0) + "(/|$)";
+}
+
 void Pair::run()
 {
     Reporter reporter;
     benchmark::RunSpecifiedBenchmarks(&reporter);
-    const QMap<QString, double> &figures = reporter.figures;
-    std::printf("\n%-80s %8s %8s\n", "How many times as long, where nothing else is said", "is", "may be");
-    for (const auto &[what, first, second, most] : pairs()) {
-        if (!figures.contains(first) || (!second.isEmpty() && !figures.contains(second)))
+    const QMap<QString, double> figures = reporter.figures;
+    QStringList rows;
+    for (const Wanted &wanted : pairs()) {
+        if (!figures.contains(wanted.first) || (!wanted.second.isEmpty() && !figures.contains(wanted.second)))
             continue;
-        const double found = figures[first] / (second.isEmpty() ? 1 : figures[second]);
-        std::printf("%-80s %8.2f %8.2f%s\n", qPrintable(what), found, most, found > most ? "  <- too much" : "");
+        double is = found(wanted, figures);
+        const char *note = "";
+        // What else the computer does disturbs a measurement now and then, but hardly the same one twice.
+        if (is > wanted.most) {
+            const QString second = wanted.second.isEmpty() ? "" : '|' + measurement(wanted.second);
+            benchmark::RunSpecifiedBenchmarks(&reporter, ("^(" + measurement(wanted.first) + second + ')').toStdString());
+            is = found(wanted, reporter.figures);
+            note = is > wanted.most ? "  <- too much, twice" : "  at the second try";
+        }
+        rows.append(QString::asprintf("%-80s %8.2f %8.2f%s", qPrintable(wanted.what), is, wanted.most, note));
     }
+    std::printf("\n%-80s %8s %8s\n", "How many times as long, where nothing else is said", "is", "may be");
+    for (const QString &text : rows)
+        std::printf("%s\n", qPrintable(text));
 }

@@ -21,5 +21,5 @@ static void endLoading(benchmark::State &state)
         browser.tab()->finish();
     }
 }
-BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMicrosecond);
+BENCHMARK(endLoading)->Arg(20)->Arg(2000)->Iterations(2000)->Unit(benchmark::kMicrosecond);
 static const Pair visits("The end of a page's load after 2,000 visits, to after 20", "endLoading/2000", "endLoading/20", 1.2);
