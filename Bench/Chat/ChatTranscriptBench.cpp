@@ -29,11 +29,20 @@ struct RunningChat {
     ChatTranscript transcript;
 };
 
+// Many pieces, so that it takes long enough to be measured, in answers of a usual length.
+static void stream(benchmark::State &state, LiveItems &items)
+{
+    for (int count = 1; auto _ : state) {
+        items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+        if (count++ % 2000 == 0)
+            items.add({.kind = LiveItem::Prompt, .text = "Go on"});
+    }
+}
+
 static void aStreamedPiece(benchmark::State &state)
 {
     RunningChat chat(state.range(0));
-    for (auto _ : state)
-        chat.items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+    stream(state, chat.items);
 }
 BENCHMARK(aStreamedPiece)->Arg(10)->Arg(5000)->Iterations(50000)->Unit(benchmark::kMicrosecond);
 static const Pair piece("A streamed piece in a chat of 5,000 entries, to one of 10", "aStreamedPiece/5000", "aStreamedPiece/10", 1.1);
@@ -62,8 +71,7 @@ static void aStreamedPieceAfterFiles(benchmark::State &state)
     QTest::qWait(500); // the files are looked at a moment later
     transcript.setRunning(true);
     items.add({.kind = LiveItem::Prompt, .text = "Go on"});
-    for (auto _ : state)
-        items.show({AgentEvent::Text{"word "}}, {}, {}, true);
+    stream(state, items);
 }
 BENCHMARK(aStreamedPieceAfterFiles)->Arg(0)->Arg(300)->Iterations(50000)->Unit(benchmark::kMicrosecond);
 static const Pair pieceAfterFiles("A streamed piece after 300 files were made, to where there are none", "aStreamedPieceAfterFiles/300",
