@@ -85,6 +85,17 @@ protected:
         browser->tab()->run(script + "; 0", [isDone](const QVariant &) { *isDone = true; });
         EXPECT_TRUE(eventually([&] { return *isDone; })) << qPrintable(script);
     }
+    // What the user sees there is pressed. A page takes no clicks before it's drawn.
+    void press(const QPoint &place)
+    {
+        change("isDrawn = false; requestAnimationFrame(() => requestAnimationFrame(() => isDrawn = true))");
+        const auto isDrawn = std::make_shared<bool>();
+        EXPECT_TRUE(eventually([&] {
+            browser->tab()->run("isDrawn", [isDrawn](const QVariant &is) { *isDrawn = is.toBool(); });
+            return *isDrawn;
+        }));
+        QTest::mouseClick(&screen->window, Qt::LeftButton, {}, place);
+    }
     // As the page's own script would.
     void inPage(const QString &script)
     {
@@ -306,7 +317,7 @@ TEST_F(BrowserTest, ThePageThatTheUserTurnsToHasTheKeyboard)
         go(at("shop", QString("/") + title));
     }
     const auto hasKeyboard = [&] { return browser->tab()->property("page").value<QQuickItem *>()->hasActiveFocus(); };
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+    press(QPoint(60, 160));
     ASSERT_TRUE(eventually(hasKeyboard));
     screen->press("One");
     ASSERT_EQ(browser->tab()->title(), "One");
@@ -324,9 +335,9 @@ TEST_F(BrowserTest, LettersAreLeftToTheMailProgram)
         <a href="mailto:ada@shop.test?subject=Tea" style="display: block; height: 100px">Write</a>
         <a href="tel:123" style="display: block; height: 300px">Call</a>)";
     go(at("shop", "/contact"));
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+    press(QPoint(60, 160));
     EXPECT_TRUE(eventually([&] { return !mail.opened.isEmpty(); }));
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 350));
+    press(QPoint(60, 350));
     EXPECT_EQ(ask(Request::Read()).page->title, "Contact");
     EXPECT_EQ(mail.opened, QStringList("mailto:ada@shop.test?subject=Tea"));
     EXPECT_EQ(calls.opened, QStringList());
@@ -372,7 +383,7 @@ TEST_F(BrowserTest, PagesAreLeftOnlyWhenTheUserAgrees)
     ask(Request::Click{.tab = {}, .element = number(page, "Open"), .site = "mail.test"});
     EXPECT_TRUE(eventually([&] { return browser->tabs().size() == 1; })); // it closes itself
 
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // only words of a person's count
+    press(QPoint(60, 160)); // only words of a person's count
     screen->type("Dear Ada");
     EXPECT_TRUE(eventually([&] { return ask(Request::Read()).text(0).contains("Dear Ada"); }));
     QTimer::singleShot(1500, browser.get(), [&] { screen->press("Cancel"); });
@@ -391,7 +402,7 @@ TEST_F(BrowserTest, ATabIsClosedOnlyWhenItsWordsMayGo)
     go(at("mail", "/letter"));
     EXPECT_FALSE(hasWords(browser->tab()));
     const auto write = [&] {
-        QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+        press(QPoint(60, 160));
         screen->type("Dear Ada");
         return hasWords(browser->tab());
     };
@@ -517,7 +528,7 @@ TEST_F(BrowserTest, AnAgentAndTheUserWorkInOneTabAtOnce)
     const auto element = [&](const QString &label, BrowserAnswer page) {
         return std::ranges::find(page.page->elements, label, &BrowserElement::label)->value;
     };
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160));
+    press(QPoint(60, 160));
     QString typed;
     QTimer writing;
     writing.callOnTimeout([&] {
@@ -703,7 +714,7 @@ TEST_F(BrowserTest, APageLeadsNoAgentToAnotherSite)
     EXPECT_TRUE(eventually(leadsOn)) << qPrintable(late.note);
     EXPECT_EQ(late.page->title, "Late");
     EXPECT_EQ(asked("/router") + asked("/router", "POST"), 0);
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // the user goes where they like
+    press(QPoint(60, 160)); // the user goes where they like
     EXPECT_TRUE(eventually([&] { return browser->tab()->title() == "Router"; }));
 }
 
@@ -721,7 +732,7 @@ TEST_F(BrowserTest, WhereTheUserHasBeenIsPrivate)
     EXPECT_TRUE(ask(Request::Read{.tab = all.tabs.first().id}).isPersonal);
     EXPECT_TRUE(ask(Request::Open{.url = at("chat", "/chat"), .tab = {}, .newTab = true}).isPersonal);
     EXPECT_FALSE(ask(Request::Show{.tab = own.page->tab}).isPersonal);
-    QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // they sign in, for one
+    press(QPoint(60, 160)); // they sign in, for one
     EXPECT_TRUE(ask(Request::Read{.tab = own.page->tab}).isPersonal);
 }
 
