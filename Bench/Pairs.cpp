@@ -1,6 +1,11 @@
 #include "Pairs.h"
 
+#include "Platform/Files.h"
+
+#include <QCoreApplication>
 #include <QMap>
+#include <QProcess>
+#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <unistd.h>
@@ -41,6 +46,9 @@ private:
 
 }
 
+// Where a run writes its figures for another that has asked for them.
+static const char *const figuresFile = "PELLAR_BENCH_FIGURES";
+
 static QList<Wanted> &pairs()
 {
     static QList<Wanted> pairs;
@@ -65,11 +73,37 @@ static QString measurement(const QString &figure)
     return figure.section('.', 0, 0) + "(/|$)";
 }
 
+// Measures these alone, in a process of its own: in this one, nothing is done for the first time any more.
+static QMap<QString, double> measuredAgain(const Wanted &wanted)
+{
+    const QString second = wanted.second.isEmpty() ? "" : '|' + measurement(wanted.second);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("figures");
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(figuresFile, file);
+    process.setProcessEnvironment(environment);
+    process.start(QCoreApplication::applicationFilePath(), {"--benchmark_filter=^(" + measurement(wanted.first) + second + ')'});
+    process.waitForFinished(-1);
+    QMap<QString, double> figures;
+    for (const QString &line : QString(Files::read(file).value_or("")).split('\n', Qt::SkipEmptyParts))
+        figures[line.section('\t', 0, 0)] = line.section('\t', 1).toDouble();
+    return figures;
+}
+
 void Pair::run()
 {
     Reporter reporter;
     benchmark::RunSpecifiedBenchmarks(&reporter);
-    const QMap<QString, double> figures = reporter.figures;
+    const QMap<QString, double> &figures = reporter.figures;
+    if (const QString file = qEnvironmentVariable(figuresFile); !file.isEmpty()) {
+        QString lines;
+        for (const auto &[name, figure] : figures.asKeyValueRange())
+            lines += name + '\t' + QString::number(figure, 'g', 17) + '\n';
+        Files::write(file, lines.toUtf8());
+        return;
+    }
     QStringList rows;
     for (const Wanted &wanted : pairs()) {
         if (!figures.contains(wanted.first) || (!wanted.second.isEmpty() && !figures.contains(wanted.second)))
@@ -78,10 +112,11 @@ void Pair::run()
         const char *note = "";
         // What else the computer does disturbs a measurement now and then, but hardly the same one twice.
         if (is > wanted.most) {
-            const QString second = wanted.second.isEmpty() ? "" : '|' + measurement(wanted.second);
-            benchmark::RunSpecifiedBenchmarks(&reporter, ("^(" + measurement(wanted.first) + second + ')').toStdString());
-            is = found(wanted, reporter.figures);
-            note = is > wanted.most ? "  <- too much, twice" : "  at the second try";
+            const QMap<QString, double> others = measuredAgain(wanted);
+            const double again = found(wanted, others);
+            const bool isWithin = others.contains(wanted.first) && again <= wanted.most;
+            is = isWithin ? again : is;
+            note = isWithin ? "  at the second try" : "  <- too much, twice";
         }
         rows.append(QString::asprintf("%-80s %8.2f %8.2f%s", qPrintable(wanted.what), is, wanted.most, note));
     }
