@@ -1,3 +1,4 @@
+#include "Platform/Task.h"
 #include "Tools/FileVersions.h"
 #include "Tools/ToolTest.h"
 
@@ -89,11 +90,18 @@ TEST_F(CommandFilesTest, KeepWhatTheyDeleteUnseen)
     write("src/other.py", "by hand");
     std::this_thread::sleep_for(std::chrono::milliseconds(30)); // the disk's clock is coarse
     EXPECT_EQ(kept("rm one.md"), QStringList());
+    std::optional<Task<ToolOutput>> next;
     context.ask = [&](const ApprovalRequest &) {
         write("src/main.py", "by hand, saved meanwhile");
+        next.emplace([&] { return run("rm data.csv"); });
+        sleepFor(std::chrono::milliseconds(50)); // it stands in line to ask, which the answer spares it
         return ApprovalAnswer{ApprovalAnswer::Always{{"Terminal(rm *)"}}};
     };
-    EXPECT_EQ(kept("rm -r src"), QStringList("main.py: by hand, saved meanwhile"));
+    run("rm -r src");
+    EXPECT_TRUE(next->get().succeeded);
+    QStringList both = kept("cat two.md");
+    both.sort();
+    EXPECT_EQ(both, (QStringList{"data.csv: by hand", "main.py: by hand, saved meanwhile"}));
     EXPECT_EQ(kept("rm *.md"), QStringList("two.md: by hand"));
     EXPECT_EQ(contents("two.md"), "none");
 }

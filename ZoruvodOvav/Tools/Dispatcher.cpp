@@ -235,7 +235,13 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
         .tool = tool_.label(),
         .input = summary_,
         .call = hookCall(),
-        .isSettled = [this] { return std::holds_alternative<PermissionDecision::Allow>(decide().decision); },
+        .isSettled =
+            [this] {
+                const bool isAllowed = std::holds_alternative<PermissionDecision::Allow>(decide().decision);
+                if (isAllowed)
+                    asked_.reset(); // the user hasn't seen this question
+                return isAllowed;
+            },
         .keep = [&](const ApprovalAnswer &answer) { keep(answer, approval.forSession); }};
     asked_ = QDateTime::currentDateTime().addMSecs(-20); // files are stamped by a coarser clock
     const ApprovalAnswer answer = question.ask(context_);
