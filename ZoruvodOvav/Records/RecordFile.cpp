@@ -1,6 +1,6 @@
 #include "Records/RecordFile.h"
 
-#include "Platform/Files.h"
+#include "Platform/FileCache.h"
 #include "Platform/Json.h"
 #include "Records/Agent.h"
 
@@ -10,8 +10,12 @@
 
 std::optional<Frontmatter> RecordFile::read(const QString &file)
 {
-    const std::optional<QString> text = Files::textIfReadable(file);
-    return text ? Frontmatter::read(*text) : std::nullopt;
+    static FileCache<std::optional<Frontmatter>> known; // whatever is shown or done asks for all agents, teams and projects
+    try {
+        return known.value(file, [&file] { return Frontmatter::read(Files::existingText(file)); });
+    } catch (const Failure &) {
+        return {};
+    }
 }
 
 QStringList RecordFile::lines(const Frontmatter &record, const QString &key)
