@@ -151,8 +151,8 @@ static void changeTextsWithoutCopies(benchmark::State &state)
     });
 }
 
-BENCHMARK(changeTextsKeepingThem)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(changeTextsWithoutCopies)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(changeTextsKeepingThem)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(changeTextsWithoutCopies)->Iterations(5)->Unit(benchmark::kMillisecond)->UseRealTime();
 static const Pair keeping(
     "A command that changes 2,000 texts, to one of which no copies are kept", "changeTextsKeepingThem", "changeTextsWithoutCopies", 1.2);
 BENCHMARK(findFiles)->Unit(benchmark::kMillisecond)->UseRealTime();
