@@ -30,7 +30,7 @@ static Workspace workspace(const QString &handle, int agents, int chats)
     return workspace;
 }
 
-static double secondsToPicture(QQuickWindow &window, const std::function<void()> &show)
+static double secondsToPicture(QQuickWindow &window, const std::function<void()> &show, int wait = 0)
 {
     bool isDrawn = false;
     const QObject listener;
@@ -41,16 +41,16 @@ static double secondsToPicture(QQuickWindow &window, const std::function<void()>
     while (!isDrawn)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     const double seconds = timer.nsecsElapsed() / 1e9;
-    QTest::qWait(250); // what is read anew comes
+    QTest::qWait(wait);
     window.hide();
     QTest::qWait(20);
     return seconds;
 }
 
-// Whatever else the computer does only adds to it.
-static double least(const QList<double> &values)
+static double median(QList<double> values)
 {
-    return std::ranges::min(values);
+    std::ranges::sort(values);
+    return values[values.size() / 2];
 }
 
 // The tabs whose content grows with the workspace, from the second time on: beside an empty window of its size, and in a large workspace
@@ -69,24 +69,27 @@ static void panelOpens(benchmark::State &state)
         empty.raise();
         empty.requestActivate();
     };
-    const auto seconds = [&](const Workspace &workspace) {
+    const auto measure = [](QList<double> &all, const std::function<double()> &seconds) {
+        seconds();
+        for (int time = 0; time < 3; ++time)
+            all.append(seconds());
+    };
+    const auto measureIn = [&](QList<double> &all, const Workspace &workspace) {
         Workspaces::open(workspace, false, DataFolder::path());
         emit WorkspaceChanges::shared().entered();
-        secondsToPicture(panel, open);
-        return secondsToPicture(panel, open);
+        measure(all, [&] { return secondsToPicture(panel, open, 120); }); // meanwhile comes what is read anew
     };
     QList<double> inEmpty, inSmall, inLarge;
     for (auto _ : state) {
-        secondsToPicture(empty, openEmpty);
-        inEmpty.append(secondsToPicture(empty, openEmpty));
-        inSmall.append(seconds(small));
-        inLarge.append(seconds(large));
+        measure(inEmpty, [&] { return secondsToPicture(empty, openEmpty); });
+        measureIn(inSmall, small);
+        measureIn(inLarge, large);
     }
-    state.counters["milliseconds"] = 1000 * least(inSmall);
-    state.counters["timesAnEmptyWindow"] = least(inSmall) / least(inEmpty);
-    state.counters["timesASmallWorkspace"] = least(inLarge) / least(inSmall);
+    state.counters["milliseconds"] = 1000 * median(inSmall);
+    state.counters["timesAnEmptyWindow"] = median(inSmall) / median(inEmpty);
+    state.counters["timesASmallWorkspace"] = median(inLarge) / median(inSmall);
 }
-BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(panelOpens)->ArgName("tab")->Arg(0)->Arg(1)->Arg(3)->Iterations(8)->Unit(benchmark::kMillisecond);
 static const QList<Pair> opening = [] {
     QList<Pair> pairs;
     for (const char *tab : {"0", "1", "3"}) {
