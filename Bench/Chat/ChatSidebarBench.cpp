@@ -54,6 +54,6 @@ static void aStreamedPieceBesideFiles(benchmark::State &state)
     }
     chat->close();
 }
-BENCHMARK(aStreamedPieceBesideFiles)->Arg(0)->Arg(1)->Iterations(2000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(aStreamedPieceBesideFiles)->Arg(0)->Arg(1)->Iterations(20000)->Unit(benchmark::kMicrosecond);
 static const Pair pieceBesideFiles(
     "A streamed piece beside the list of 300 files, to one without", "aStreamedPieceBesideFiles/1", "aStreamedPieceBesideFiles/0", 1.1);

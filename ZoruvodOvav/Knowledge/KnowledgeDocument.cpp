@@ -88,7 +88,7 @@ QList<KnowledgeDocument> Knowledge::summaries(const QList<DocumentFile> &files)
         return summaries;
     };
     // Thousands are looked at side by side, so that it isn't felt.
-    constexpr qsizetype share = 1000;
+    constexpr qsizetype share = 500;
     std::vector<Task<QList<KnowledgeDocument>>> others;
     for (qsizetype from = share; from < files.size(); from += share)
         others.emplace_back([&read, from] { return read(from, share); });
