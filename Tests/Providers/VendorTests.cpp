@@ -426,6 +426,44 @@ TEST(OpenAI, AnswersOldChatsAndOrganizationsThatArentVerified)
     EXPECT_EQ(strict.server.requests().size(), 3);
 }
 
+// Older versions kept calls without results, empty texts and thoughts that nothing follows. Such chats go on with all that was said in
+// them.
+TEST(Vendors, GoOnWithOldChatsThatTheyRefuseForTheirForm)
+{
+    const QMap<QString, const char *> old{
+        {"anthropic", R"([{"role":"user","content":" "},{"role":"assistant","content":[{"type":"text","text":"Hello"}]},
+            {"role":"user","content":"A fox"},
+            {"role":"assistant","content":[{"type":"thinking","thinking":"Hm","signature":"s"},{"type":"tool_use","id":"1","name":"look","input":{}}]},
+            {"role":"user","content":"It's red"},{"role":"assistant","content":[{"type":"text","text":""}]},
+            {"role":"user","content":[{"type":"tool_result","tool_use_id":"7","content":"lost"}]},
+            {"role":"assistant","content":[{"type":"text","text":"I see"},{"type":"tool_use","id":"2","name":"look","input":{}}]},
+            {"role":"user","content":[{"type":"tool_result","tool_use_id":"2","content":"seen"}]},
+            {"role":"assistant","content":[{"type":"thinking","thinking":"Hm","signature":"s"}]}])"},
+        {"google", R"([{"role":"user","parts":[]},{"role":"model","parts":[{"text":"Hello"}]},{"role":"user","parts":[{"text":"A fox"}]},
+            {"role":"model","parts":[{"functionCall":{"name":"look"},"thoughtSignature":"s"}]},{"role":"user","parts":[{"text":"It's red"}]},
+            {"role":"model","parts":[{"text":"I see"},{"functionCall":{"name":"look"},"thoughtSignature":"s"}]},
+            {"role":"user","parts":[{"functionResponse":{"name":"look","response":{"result":"seen"}}}]}])"},
+        {"openai", R"([{"role":"user","content":"A fox"},{"type":"reasoning","encrypted_content":"e"},
+            {"type":"function_call","call_id":"1","name":"look","arguments":"{}"},{"role":"user","content":"It's red"},
+            {"type":"message","role":"assistant","content":[{"type":"output_text","text":"I see"}]},
+            {"type":"function_call","call_id":"2","name":"look","arguments":"{}"},
+            {"type":"function_call_output","call_id":"2","output":"seen"},{"type":"reasoning","encrypted_content":"e"}])"}};
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const Json history = Json::parse(old[name]);
+        const StrictVendor vendor(name, saying({{}, {.text = "Yes.", .tools = {"write_file"}}, {.text = "Done."}})); // the first is refused
+        const auto chat = chatWith(name, QList<Json>(history.begin(), history.end()));
+        const ProviderReply reply = chat->send("Still there?", ignore);
+        ASSERT_EQ(reply.text, "Yes.") << vendor.complaints().join('\n').toStdString();
+        EXPECT_EQ(chat->send(QList<ToolResult>{{.id = reply.toolCalls.value(0).id, .output = "Written."}}, ignore).text, "Done.");
+        EXPECT_EQ(vendor.complaints().size(), 1);
+        for (const char *said : {"A fox", "It's red", "I see", "seen", "Still there?"})
+            EXPECT_TRUE(vendor.requests().last().body.contains(said)) << said;
+        for (qsizetype at = 0; at < qsizetype(history.size()); ++at)
+            EXPECT_EQ(JsonText::compact(chat->history()[at]), JsonText::compact(history[at]));
+    }
+}
+
 // What a filter has ended would have every later request refused.
 TEST_F(VendorsWithoutPauses, KeepNothingOfWhatAFilterEnded)
 {

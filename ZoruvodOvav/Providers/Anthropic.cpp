@@ -290,6 +290,54 @@ static QByteArray marked(const QByteArray &message)
     return JsonText::compact(marked);
 }
 
+static bool isBlank(const Json &block)
+{
+    return isOf(block, "text") && text(block, "text").value_or("").trimmed().isEmpty();
+}
+
+static QSet<QString> idsIn(const QList<Json> &history, const char *type, const char *name)
+{
+    QSet<QString> ids;
+    for (const Json &message : history)
+        for (const Json &block : list(message, "content"))
+            if (isOf(block, type))
+                ids.insert(text(block, name).value_or(""));
+    return ids;
+}
+
+// A call needs its result and a result its call, a text needs words, and thinking the vendor's signature.
+static QList<Json> mendedHistory(QList<Json> history)
+{
+    const QSet<QString> called = idsIn(history, "tool_use", "id"), answered = idsIn(history, "tool_result", "tool_use_id");
+    const auto isRefused = [&](const Json &block) {
+        return isBlank(block) || (isOf(block, "tool_use") && !answered.contains(text(block, "id").value_or(""))) ||
+            (isOf(block, "tool_result") && !called.contains(text(block, "tool_use_id").value_or(""))) ||
+            (isOf(block, "thinking") && text(block, "signature").value_or("").isEmpty());
+    };
+    for (Json &message : history) {
+        const bool isModels = text(message, "role") == "assistant";
+        Json content = message.value("content", Json());
+        if (content.is_string() && text(message, "content")->trimmed().isEmpty())
+            content = Json::array();
+        if (content.is_array()) {
+            Json kept = Json::array();
+            for (const Json &block : content)
+                if (!isRefused(block))
+                    kept.push_back(block);
+            if (isModels)
+                tidy(kept, false);
+            content = std::move(kept);
+        }
+        if (!content.empty())
+            message["content"] = content;
+        else if (isModels)
+            message = Json();
+        else
+            message["content"] = "(empty)"; // the first message has to be a user's
+    }
+    return history;
+}
+
 // All of a request but its messages.
 static Json settings(const Model &model, const QList<ToolDefinition> &tools, const QString &instructions)
 {
@@ -344,6 +392,7 @@ private:
     {
         return endedLast && isLongRound_ ? marked(message) : message;
     }
+    QList<Json> mended(const QList<Json> &history) const override { return mendedHistory(history); }
 
     bool isLongRound_ = false;
 };

@@ -209,6 +209,35 @@ static std::optional<TranscriptEntry> shown(const Json &entry)
     return prompt.isEmpty() ? std::nullopt : std::optional(TranscriptEntry{Role::User, prompt});
 }
 
+static qsizetype countOf(const Json &entry, const char *kind)
+{
+    return std::ranges::count_if(list(entry, "parts"), [&](const Json &part) { return part.contains(kind); });
+}
+
+// The calls of a turn need as many results right after them, and a turn needs parts.
+static QList<Json> mendedHistory(QList<Json> history)
+{
+    const auto leave = [&](qsizetype at, const char *kind) {
+        Json kept = Json::array();
+        for (const Json &part : list(history[at], "parts"))
+            if (!part.contains(kind))
+                kept.push_back(part);
+        history[at]["parts"] = std::move(kept);
+    };
+    for (qsizetype at = 0; at <= history.size(); ++at) {
+        const qsizetype calls = at > 0 ? countOf(history[at - 1], "functionCall") : 0;
+        const qsizetype results = at < history.size() ? countOf(history[at], "functionResponse") : 0;
+        if (calls != results && calls > 0)
+            leave(at - 1, "functionCall");
+        if (calls != results && results > 0)
+            leave(at, "functionResponse");
+    }
+    for (Json &entry : history)
+        if (list(entry, "parts").empty())
+            entry = text(entry, "role") == "model" ? Json() : Json{{"role", "user"}, {"parts", Json::array({Json{{"text", "(empty)"}}})}};
+    return history;
+}
+
 // All of a request but its entries.
 static Json settings(const QList<ToolDefinition> &tools, const QString &instructions)
 {
@@ -258,6 +287,7 @@ private:
             parts.push_back(resultPart(result, list(turn, "parts")));
         return {Json{{"role", "user"}, {"parts", parts}}};
     }
+    QList<Json> mended(const QList<Json> &history) const override { return mendedHistory(history); }
 
     const QString path_;
 };

@@ -66,12 +66,16 @@ HTTPReply VendorConversation::request(Sending &sending)
         onUpdate({ProviderUpdate::Begins{.isAnew = true}});
         sending.beginAnew(begin());
     };
+    const QMap<qsizetype, QByteArray> mended = isMended_ ? mendedMessages() : QMap<qsizetype, QByteArray>();
+    const auto sent = [&](const QByteArray &message, qsizetype at) {
+        const QByteArray taken = mended.value(at, message);
+        return taken.isEmpty() ? taken : asSent(taken, at + 1 == sent_);
+    };
     sending.beginAnew(begin());
     onUpdate({ProviderUpdate::Begins{}});
     HTTPReply reply = HTTP::postJSONEvents(
-        Vendors::address(vendor_, path()), Vendors::keyHeaders(vendor_, apiKey_),
-        written(settings_, "}", [this](const QByteArray &message, qsizetype at) { return asSent(message, at + 1 == sent_); }),
-        HTTP::session(), HTTP::retryPauses, [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart,
+        Vendors::address(vendor_, path()), Vendors::keyHeaders(vendor_, apiKey_), written(settings_, "}", sent), HTTP::session(),
+        HTTP::retryPauses, [&](const QString &sentence) { onUpdate({ProviderUpdate::Retrying{sentence}}); }, restart,
         [&](const Json &event) { return sending.streamed->add(event, onUpdate); });
     sent_ = historyCount();
     if (!reply.isSuccess() && !apiKey_.isEmpty())
@@ -150,8 +154,20 @@ ProviderReply VendorConversation::answer(bool isToResults, const OnUpdate &onUpd
 
 bool VendorConversation::yield(const HTTPReply &refusal)
 {
-    const bool isTooLarge = refusal.status == 413 || (refusal.status == 400 && refusal.body.contains("payload size exceeds"));
-    return isTooLarge && leaveOldFiles();
+    if (refusal.status == 413 || (refusal.status == 400 && refusal.body.contains("payload size exceeds")))
+        return leaveOldFiles();
+    return refusal.status == 400 && !isMended_ && (isMended_ = !mendedMessages().isEmpty());
+}
+
+// Those that differ from what is kept, by their places; empty for one that stays behind.
+QMap<qsizetype, QByteArray> VendorConversation::mendedMessages() const
+{
+    const QList<Json> kept = history(), mended = this->mended(kept);
+    QMap<qsizetype, QByteArray> changed;
+    for (qsizetype at = 0; at < kept.size(); ++at)
+        if (mended[at] != kept[at])
+            changed[at] = mended[at].is_null() ? QByteArray() : JsonText::compact(mended[at]);
+    return changed;
 }
 
 static bool isFile(const Json &block)

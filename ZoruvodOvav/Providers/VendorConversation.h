@@ -46,6 +46,8 @@ protected:
     // How a message of the history goes along with a request; nothing when it doesn't. `endedLast`: it was the last one of the request
     // before.
     virtual QByteArray asSent(const QByteArray &message, bool /* endedLast */) const { return message; }
+    // The history without what the vendor refuses for its form, as older versions kept it; null for a message of which nothing is left.
+    virtual QList<Json> mended(const QList<Json> &history) const = 0;
     // Whether the vendor can be asked again now that something was changed that it had refused.
     virtual bool yield(const HTTPReply &refusal);
 
@@ -55,9 +57,11 @@ private:
     struct Sending;
     ProviderReply answer(bool isToResults, const OnUpdate &onUpdate);
     HTTPReply request(Sending &sending);
+    QMap<qsizetype, QByteArray> mendedMessages() const;
     bool leaveOldFiles();
 
     const QString vendor_, apiKey_;
     int cutOffs_ = 0; // answers in a row
     qsizetype sent_ = 0; // messages, with the request before
+    bool isMended_ = false; // on its way only: what is saved stays as it is
 };
