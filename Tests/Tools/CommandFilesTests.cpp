@@ -104,4 +104,16 @@ TEST_F(CommandFilesTest, KeepWhatTheyDeleteUnseen)
     EXPECT_EQ(both, (QStringList{"data.csv: by hand", "main.py: by hand, saved meanwhile"}));
     EXPECT_EQ(kept("rm *.md"), QStringList("two.md: by hand"));
     EXPECT_EQ(contents("two.md"), "none");
+
+    // Others don't name what they delete.
+    context.permissions->remember({"Terminal(git *)", "Terminal(find *)"});
+    run("git init -q && git add -A && git -c user.name=I -c user.email=i@localhost commit -qm begun");
+    for (const char *line :
+        {"/bin/rm new.txt", "find . -name '*.txt' -delete", "git clean -fdq", "git rm -fq new.txt", "git reset -q --hard"}) {
+        write("new.txt", "by hand");
+        if (QString(line).startsWith("git r"))
+            run("git add new.txt");
+        EXPECT_EQ(kept(line), QStringList("new.txt: by hand")) << line;
+        EXPECT_EQ(contents("new.txt"), "none");
+    }
 }

@@ -1,6 +1,8 @@
 #include "Permissions/HomeGround.h"
 
 #include "Permissions/FileCommands.h"
+#include "Permissions/PlainCommand.h"
+#include "Permissions/ProgramDeletes.h"
 #include "Platform/AgentWork.h"
 #include "Platform/Files.h"
 
@@ -73,7 +75,7 @@ public:
     const QMap<QString, QString> &links() const { return links_; } // that its paths lead through
     const QStringList &named() const { return named_; }
     QStringList replaced() const;
-    const QStringList &deleted() const { return deleted_; }
+    QStringList deleted() const;
 
 private:
     using Words = QList<ShellWord>;
@@ -114,6 +116,7 @@ private:
     QStringList named_; // by the commands so far: it may be there by now
     QStringList replaced_;
     QStringList deleted_;
+    QList<std::pair<QList<ShellWord>, QString>> followed_; // the commands, each with a folder where it may run
     bool hasMoved_ = false; // an earlier command may have put what others made where nothing is yet
     QMap<QString, QString> links_;
 };
@@ -498,15 +501,28 @@ bool Line::deletesOwn(const QString &command)
 
 void Line::follow(const QString &command)
 {
-    const auto words = ShellSyntax::words(command, QDir::homePath());
-    if (!words || words->isEmpty())
-        return;
-    if (words->first().text == "cd")
-        moves(words->mid(1));
-    for (const QString &folder : QStringList(folders_))
-        stays(words->first().text, words->mid(1), folder);
+    const PlainCommand plain(command);
+    const QString name = plain.words.isEmpty() ? QString() : plain.words.first().text;
+    Words words = plain.words.mid(1);
+    if (name == "cd")
+        moves(words);
+    for (const ShellWord &word : ShellSyntax::words(plain.ran.value_or(""), QDir::homePath()).value_or(Words()))
+        if (word.isRedirection)
+            words.append(word);
+    for (const QString &folder : QStringList(folders_)) {
+        stays(name, words, folder);
+        followed_.append({plain.words, folder});
+    }
 }
 
+QStringList Line::deleted() const
+{
+    QStringList files = deleted_;
+    for (const auto &[words, folder] : followed_)
+        files += deletedByPrograms(words, folder);
+    files.removeDuplicates();
+    return files;
+}
 }
 
 std::optional<Sandbox> HomeGround::sandbox(const PermissionRequest &request, const QString &folder) const
