@@ -54,6 +54,24 @@ TEST_F(Sessions, AreSavedWhenAFullDiskHasRoomAgain)
     EXPECT_TRUE(eventually([&] { return prompts(*reopen(id)) == all; }));
 }
 
+TEST_F(Sessions, OfOneChatLoseNothingToAFullDisk)
+{
+    const std::shared_ptr<Session> first = begin();
+    first->send({"One"}, ignore);
+    const std::shared_ptr<Session> second = reopen(first->id);
+    {
+        const FullDisk disk;
+        first->send({"Two"}, ignore);
+        second->send({"Three"}, ignore);
+        first->send({"Four"}, ignore);
+        second->send({"Five"}, ignore);
+    }
+    first->refresh(); // saves what couldn't be
+    const QStringList all{"user: One", "user: Two", "user: Three", "user: Four", "user: Five"};
+    EXPECT_EQ(prompts(*first), all);
+    EXPECT_EQ(prompts(*reopen(first->id)), all);
+}
+
 TEST_F(Sessions, UndoATurnThatFails)
 {
     const std::shared_ptr<Session> session = begin();

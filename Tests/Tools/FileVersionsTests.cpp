@@ -1,6 +1,7 @@
 #include "Tools/FileVersions.h"
 
 #include "Platform/AgentWork.h"
+#include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Tools/KeptCopy.h"
 #include "Tools/ToolOutput.h"
@@ -66,6 +67,21 @@ TEST(FileVersions, KeepWhatTheUserWroteBeforeAToolWritesOverIt)
     Files::write(cover, "retouched by hand");
     EXPECT_TRUE(found(cover));
     EXPECT_FALSE(hasKeptCopy(cover, versions)); // the call itself still asks whether it may be replaced
+}
+
+TEST(FileVersions, KeepAllOthersWhenOneCannotBeCopied)
+{
+    const QTemporaryDir place;
+    const QString work = Files::resolved(place.path()), stuck = work + "/a.txt", file = work + "/b.txt";
+    Files::write(stuck, "stuck");
+    Files::write(file, "by hand");
+    Files::makeFolder(FileVersions(work + "/first").found({stuck}).first().copy.replace("/first/", "/versions/")); // where its copy would go
+    FileVersions versions(work + "/versions");
+    EXPECT_THROW(versions.found({stuck, file}), Failure);
+    QFile::remove(file);
+    const QList<KeptVersion> lost = versions.replaced();
+    ASSERT_EQ(lost.size(), 1);
+    EXPECT_EQ(Files::read(lost.first().copy), "by hand");
 }
 
 TEST(FileVersions, KeepWholeCopiesOfManyFilesThatHoldTheSame)

@@ -229,7 +229,7 @@ void Session::refresh()
 {
     try {
         chat_->takeUpNewer(false);
-        if (chat_->state().isUnsaved && !chat_->isGone())
+        if (chat_->state().unsaved && !chat_->isGone())
             inTurn([&] { chat_->save([](const AgentEvent &) {}); });
     } catch (const Failure &) {
         // The next turn says so.

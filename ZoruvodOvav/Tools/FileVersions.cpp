@@ -100,8 +100,13 @@ QList<KeptVersion> FileVersions::found(const QStringList &paths)
                 return all;
             });
         QList<KeptVersion> versions;
+        QString stuck;
         for (Task<QList<Found>> &task : tasks)
             for (const Found &found : task.get()) {
+                if (found.version.copy.isEmpty()) {
+                    stuck = found.version.file;
+                    continue;
+                }
                 found_.append(found);
                 versions.append(found.version);
             }
@@ -109,10 +114,13 @@ QList<KeptVersion> FileVersions::found(const QStringList &paths)
         if (versions.size() <= mostReplaced)
             for (const KeptVersion &version : versions)
                 ::fsync(Descriptor(::open(QFile::encodeName(version.copy).constData(), O_RDONLY | O_CLOEXEC)).number);
+        if (!stuck.isEmpty())
+            throw Failure(QString("No copy of “%1” could be kept, so it wasn't written over.").arg(QFileInfo(stuck).fileName()));
         return versions;
     });
 }
 
+// Without a copy when it can't be made.
 std::optional<FileVersions::Found> FileVersions::foundAt(const QString &path) const
 {
     const Last before = files_->value(path);
@@ -124,7 +132,7 @@ std::optional<FileVersions::Found> FileVersions::foundAt(const QString &path) co
     const FileVersions place(folder_ + "/found");
     const std::optional<QString> copy = place.copied(path);
     if (!copy)
-        throw Failure(QString("No copy of “%1” could be kept, so it wasn't written over.").arg(QFileInfo(path).fileName()));
+        return Found{{path, {}}, *stamp};
     return *copy == before.copy ? std::nullopt : std::optional(Found{{path, place.folder_ + '/' + *copy}, *stamp});
 }
 

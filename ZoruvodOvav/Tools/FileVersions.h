@@ -32,7 +32,7 @@ public:
     const QString &folder() const { return folder_; }
 
     // To be called at the last moment before files are written over. Copies those of which there is no copy yet: the user, or another
-    // program, has written them since. Fails when one can't be copied.
+    // program, has written them since. Fails when one can't be copied; the others are kept all the same.
     QList<KeptVersion> found(const QStringList &paths);
     // Of what was found during this call, what is no longer so.
     QList<KeptVersion> replaced();

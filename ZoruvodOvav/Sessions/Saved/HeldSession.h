@@ -18,7 +18,7 @@ public:
         std::shared_ptr<ProviderConversation> conversation{};
         qsizetype told = 0; // the reports that the conversation holds and the file doesn't yet
         bool keepsOldFile = false; // what it holds couldn't be taken over whole
-        bool isUnsaved = false; // the file couldn't take the last turn, as on a full disk
+        std::shared_ptr<const SavedSession> unsaved{}; // the whole, when the file couldn't take the last turn, as on a full disk
         QString unfinished{}; // what the chat has for an answer when the last turn didn't end well
     };
     // What the session itself knows.
