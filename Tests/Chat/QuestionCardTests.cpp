@@ -88,6 +88,9 @@ TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
     card.screen.window.rootObject()->setProperty("showsAll", true); // as in the inbox
     EXPECT_NE(card.screen.named("ls"), nullptr);
 
+    pending.request.preview = "To: ann@example.org";
+    EXPECT_NE(Card(pending).screen.named("To: ann@example.org"), nullptr) << "a letter would go to nobody knows whom";
+
     Screen choosing(
         "Chat/QuestionCard", {{"pending", QVariant::fromValue(asking({"Look around", "Leave"}))}, {"showsAll", true}}, {600, 600});
     EXPECT_EQ(choosing.named("ls"), nullptr) << "choices tell it themselves";

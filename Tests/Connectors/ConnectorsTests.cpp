@@ -111,6 +111,10 @@ TEST_F(ConnectorTools, ShowAndRunWhatASessionWasGiven)
     EXPECT_EQ(asked[0].preview, "{\n  \"a\" : \"x/y\",\n  \"b\" : 1\n}");
     EXPECT_EQ(asked[0].rules, QStringList{"Connector(diary list_events)"});
     EXPECT_TRUE(context.outsideContent->outside());
+    const std::string letter(300, 'x');
+    run("diary", "list_events", {{"body", letter}, {"to", "ann"}});
+    EXPECT_EQ(asked[1].preview->toStdString(), "{\n  \"to\" : \"ann\",\n  \"body\" : \"" + letter + "\"\n}")
+        << "a letter hides its recipient";
     EXPECT_FALSE(run("diary", "fail", "text").succeeded);
     answer = {ApprovalAnswer::No()};
     EXPECT_EQ(run("diary", "list_events", Json::object()).summary, "Not allowed by you");

@@ -111,6 +111,18 @@ QString CallConnectorTool::summary(const ToolInput &input) const
     return call.connector + " · " + call.tool;
 }
 
+// A long text comes last, or what a letter says would push out of sight whom it goes to.
+static QString told(const Json &arguments)
+{
+    constexpr size_t most = 200; // bytes
+    Json brief = Json::object(), lengthy = Json::object();
+    for (const auto &[name, value] : arguments.items())
+        (value.is_string() && value.get_ref<const Json::string_t &>().size() > most ? lengthy : brief)[name] = value;
+    return QString::fromUtf8(brief.empty() || lengthy.empty()
+            ? JsonText::pretty(arguments)
+            : JsonText::pretty(brief).chopped(2) + ",\n" + JsonText::pretty(lengthy).mid(2));
+}
+
 static std::optional<PermissionRequest> requestOf(const Call &call, const std::optional<Connector> &connector)
 {
     if (connector && !connector->call)
@@ -120,7 +132,7 @@ static std::optional<PermissionRequest> requestOf(const Call &call, const std::o
         .subject = subject,
         .actions = QList<PermissionRequest::Action>{{.text = subject}},
         .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
-        .preview = call.arguments.empty() ? std::nullopt : std::optional(QString::fromUtf8(JsonText::pretty(call.arguments))),
+        .preview = call.arguments.empty() ? std::nullopt : std::optional(told(call.arguments)),
         .wideRules = connector ? QStringList{"Connector(" + call.connector + " *)"} : QStringList(), // or the name could be a pattern
         .plain = connector ? ConnectorWords::question(call.tool, *connector, call.arguments).value_or("") : "",
         .onlyReads = connector && ConnectorWords::onlyReads(call.tool, *connector)};

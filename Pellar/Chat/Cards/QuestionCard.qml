@@ -10,6 +10,7 @@ ChatCard {
 
     property var pending // a PendingApproval
     property bool showsAll // also what a chat tells by itself: what exactly would be done
+    readonly property bool tellsAll: showsAll || (request.preview ?? "") !== "" // no chat tells a letter's text and recipients
     readonly property var request: pending.request
 
     signal answered(var id, var answer)
@@ -47,7 +48,7 @@ ChatCard {
             }
         }
     }
-    Loader { width: parent.width; active: choices.count === 0 && (card.showsAll || !question.isPlain); visible: active; sourceComponent: acted } // choices tell it themselves
+    Loader { width: parent.width; active: choices.count === 0 && (card.tellsAll || !question.isPlain); visible: active; sourceComponent: acted } // choices tell it themselves
     Item {
         width: parent.width
         height: buttons.height + 2
@@ -99,7 +100,7 @@ ChatCard {
                 SelectableText { width: parent.width; text: card.request.question; font.pixelSize: 11; color: Theme.secondary }
                 SelectableText { width: parent.width; text: question.caller; font.pixelSize: 11; color: Theme.secondary }
             }
-            Loader { width: parent.width; active: !card.showsAll || choices.count > 0; visible: active; sourceComponent: acted }
+            Loader { width: parent.width; active: !card.tellsAll || choices.count > 0; visible: active; sourceComponent: acted }
         }
     }
     Component { id: always; SelectableText { text: question.allowed; font.pixelSize: 11; color: Theme.secondary } }
