@@ -385,3 +385,27 @@ TEST_F(KnowledgeChanges, ReadTheSettingsThatOtherProgramsWrite)
         "e");
     EXPECT_EQ(Knowledge::document("b", notes)->body, "Größe");
 }
+
+TEST_F(KnowledgeChanges, LeaveAMergeToWhoeverMerges)
+{
+    const auto git = [&](const char *arguments) { Git::run(QString(arguments).split(' '), notes.folder); };
+    const auto say = [&](const QByteArray &text) {
+        put("a.md", "---\ntype: Note\n---\n" + text);
+        Git::commit(text, "Bo", notes.folder);
+    };
+    say("Now");
+    git("checkout -q -b other");
+    say("Theirs");
+    git("checkout -q -");
+    say("Mine");
+    EXPECT_NE(failure([&] { git("-c user.name=Bo -c user.email=bo@localhost merge other"); }), "");
+    const QString conflict = text("a.md");
+
+    const auto write = [&] { Knowledge::write({.type = "Note", .title = "B", .body = "B"}, "b", notes, "ada/model"); };
+    EXPECT_TRUE(failure(write).contains("merged"));
+    EXPECT_EQ(text("a.md"), conflict);
+    EXPECT_EQ(text("b.md"), "none");
+    git("merge --abort"); // it is still theirs to give up
+    write();
+    EXPECT_TRUE(text("a.md").endsWith("Mine"));
+}

@@ -20,7 +20,7 @@ bool isRepository(const QString &folder);
 QString run(const QStringList &arguments, const QString &folder);
 
 // Keeps everything in the folder as it is now; without changes there is no new snapshot, and it gives false. Makes the repository if there
-// is none.
+// is none. Fails while somebody merges there.
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
 bool commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
