@@ -32,7 +32,7 @@ TEST_F(ProjectRecords, AreReadAsPeopleWriteThem)
     EXPECT_EQ(site.lead, "rex");
     EXPECT_EQ(site.members, (QList<ProjectMember>{{.handle = "ada", .part = "back"}, {.handle = "rex", .part = "front"}}));
     EXPECT_EQ(site.brief, "Ship it.");
-    EXPECT_TRUE(QFileInfo(QDir::homePath() + "/site").isDir());
+    EXPECT_EQ(site.folder, QDir::homePath() + "/site");
     EXPECT_FALSE(site.keepsItsFiles());
     EXPECT_EQ(Projects::named("@site", projects), std::nullopt);
 }
@@ -56,6 +56,15 @@ TEST_F(ProjectRecords, AreMadeAndChanged)
     Projects::setStatus(Project::Status::Active, site);
     EXPECT_EQ(Projects::change(site, {.brief = ""}).brief, "");
     EXPECT_TRUE(Files::readText(site.file)->endsWith("  \"ada lead x\": \n---\n"));
+}
+
+TEST_F(ProjectRecords, MakeNoFolderAnewThatTheUserHasRenamed)
+{
+    const QString files = workspace.filePath("mine");
+    Projects::create({.name = "Site", .handle = "site", .files = files}, projects);
+    ASSERT_TRUE(QDir().rename(files, files + " 2027"));
+    EXPECT_EQ(Projects::named("site", projects)->folder, files);
+    EXPECT_FALSE(QFileInfo::exists(files));
 }
 
 TEST_F(ProjectRecords, TakeOnlyMembersThatMayWorkThere)

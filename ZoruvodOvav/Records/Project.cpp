@@ -20,6 +20,15 @@ QString Projects::folder()
     return Workspaces::current().folder + "/projects";
 }
 
+static void makeFolder(const Project &project)
+{
+    try {
+        Files::makeFolder(project.folder);
+    } catch (const Failure &) {
+        // It may lie on a disk that isn't there now.
+    }
+}
+
 Project Projects::read(const QString &folder)
 {
     const QString handle = QFileInfo(folder).fileName(), file = folder + "/PROJECT.md";
@@ -43,11 +52,8 @@ Project Projects::read(const QString &folder)
         .file = file};
     if (project.name.isEmpty())
         project.name = handle;
-    try {
-        Files::makeFolder(project.folder);
-    } catch (const Failure &) {
-        // It may lie on a disk that isn't there now.
-    }
+    if (files.isEmpty()) // one that the user chose may have another name now, and an empty one in its place would pass for it
+        makeFolder(project);
     return project;
 }
 
@@ -91,6 +97,7 @@ Project Projects::create(const New &wanted, const QString &folder, const RecordE
     Files::makeFolder(own + "/memory");
     Files::write(own + "/PROJECT.md", lines.join('\n').toUtf8());
     const Project project = read(own);
+    makeFolder(project);
     events.projectMade(project);
     return project;
 }
