@@ -311,10 +311,12 @@ void Conversation::hand(const Message &message)
     const ChatMessage &typed = message_.message();
     set_lastSent(typed.at);
     hearSpeakers();
+    if (!chat_ || !chat_->hasBegun()) { // what was sent before didn't get into it
+        first_ = typed.text;
+        describe();
+    }
     if (chat_ && !isStale_)
         return deliver(message);
-    first_ = typed.text;
-    describe();
     if (!chat_)
         transcript_.show({.kind = LiveItem::Prompt, .text = typed.text, .at = typed.at});
     message_.prepare(opener(true), [this, message, renewals = renewals_](const OpenedChat &opened) {

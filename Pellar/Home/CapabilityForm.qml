@@ -134,6 +134,7 @@ Item {
         anchors.fill: parent
         enabled: !form.request.isBeginning
         onEntered: drag => drag.accepted = drag.hasUrls && form.capability.takes !== ""
+        onPositionChanged: drag => drag.accept(Qt.CopyAction) // or the program that they come from takes them for moved
         onDropped: drop => form.given.drop(drop.urls)
     }
 }

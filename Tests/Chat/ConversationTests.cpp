@@ -1,4 +1,3 @@
-#include "AIs/PlayedVendor.h"
 #include "Chat/Chats.h"
 #include "Chat/OpenChats.h"
 #include "Chat/Panels/ChatContents.h"
@@ -7,6 +6,7 @@
 #include "Records/ProjectMembership.h"
 #include "Sessions/Saved/SavedSession.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
+#include "StrictVendor.h"
 #include "Wait.h"
 
 class ConversationTest : public Chats { };
@@ -188,7 +188,7 @@ TEST_F(ConversationTest, GivesBackWhatCannotBeSent)
 
 TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
 {
-    const PlayedVendor vendor("openai", "first");
+    const StrictVendor vendor("openai", [](const auto &) { return StrictVendor::Answer{.text = "I am"}; });
     const auto main = chat(AgentsMainChat{ada});
     for (const char *words : {"Hello", "Again"}) {
         main->send(words);
@@ -196,6 +196,8 @@ TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
     }
     const QStringList before = lines(*main);
     ASSERT_EQ(before.size(), 4);
+    const auto elsewhere = chat(AgentsMainChat{ada}); // in another window
+    ASSERT_TRUE(rests(*elsewhere));
     const auto other = Providers::named("openai")->models().first();
     ada = within([&] {
         Agents::setBrain(other, ada);
@@ -206,6 +208,9 @@ TEST_F(ConversationTest, KeepsItsLinesWhenAMainChatGoesOnWithAnotherModel)
     ASSERT_TRUE(rests(*main));
     EXPECT_TRUE(main->live()->session()->model == other);
     EXPECT_EQ(lines(*main).mid(0, 5), before + QStringList{"Are you there?"});
+    EXPECT_EQ(lines(*main).last(), "I am");
+    elsewhere->follow();
+    EXPECT_TRUE(eventually([&] { return lines(*elsewhere) == lines(*main); })) << qPrintable(lines(*elsewhere).join('\n'));
 }
 
 TEST_F(ConversationTest, ShowsAMainChatThatBeganInAnotherWindow)
@@ -228,9 +233,16 @@ TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
     main->draft()->setText("Half a");
     EXPECT_EQ(chat(AgentsMainChat{ada})->draft(), main->draft()); // in two windows
 
-    // The words of a turn that is stopped because its chat is closed, and those of a chat that was never saved.
-    thread->send("slow", {file});
+    // The words of a turn that is stopped because its chat is closed, and those of a chat that was never saved: a turn before was stopped.
+    thread->send("slow and wrong");
     EXPECT_TRUE(eventually([&] { return lines(*thread).size() == 2; }));
+    thread->stop();
+    ASSERT_TRUE(rests(*thread));
+    thread->draft()->clear();
+    const qsizetype before = lines(*thread).size();
+    thread->send("slow", {file});
+    EXPECT_TRUE(eventually([&] { return lines(*thread).size() == before + 2; }));
+    EXPECT_EQ(thread->name(), "slow");
     thread->draft()->setText("And then");
     bool hasEnded = false;
     thread->close([&] { hasEnded = true; });

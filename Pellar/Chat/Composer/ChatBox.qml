@@ -256,6 +256,7 @@ FocusScope {
                 anchors.fill: parent
                 enabled: box.canAttach && box.takesDrops
                 keys: ["text/uri-list"]
+                onPositionChanged: drag => drag.accept(Qt.CopyAction) // or the program that they come from takes them for moved
                 onDropped: drop => {
                     box.draft.attached.drop(drop.urls)
                     drop.accept(Qt.CopyAction)

@@ -4,7 +4,15 @@ LiveChat::LiveChat(const Said &said, const LiveItems &before) : revision_(said.r
 {
     title_ = said.title;
     items_.carryOn(before);
-    items_.replaceFirst(before.rows().size(), said.items);
+    take(said, before.rows().size());
+}
+
+// In the place of the first items.
+void LiveChat::take(const Said &said, qsizetype count)
+{
+    const qsizetype after = items_.rows().size() - count;
+    items_.addMissed(count, said.recorded);
+    items_.replaceFirst(items_.rows().size() - after, said.items);
 }
 
 void LiveChat::begin(LiveItem message)
@@ -13,7 +21,6 @@ void LiveChat::begin(LiveItem message)
     set_failure({});
     set_unsent({});
     since_ = items_.rows().size();
-    apart_.reset();
     message.at = QDateTime::currentDateTimeUtc();
     items_.add(message);
 }
@@ -43,7 +50,7 @@ void LiveChat::refresh()
         revision_ = said->revision;
         set_title(said->title);
         const qsizetype after = items_.rows().size() - apart_.value_or(items_.rows().size());
-        items_.replaceFirst(items_.rows().size() - after, said->items);
+        take(*said, items_.rows().size() - after);
         if (apart_)
             apart_ = items_.rows().size() - after;
     });

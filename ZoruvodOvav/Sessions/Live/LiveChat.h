@@ -33,6 +33,7 @@ protected:
         qint64 revision;
         QString title;
         QList<LiveItem> items;
+        QList<LiveItem> recorded{}; // word for word, when the items begin with a summary: the latest that was said, these included
     };
     // `before` is what was shown of the same chat until now.
     explicit LiveChat(const Said &said, const LiveItems &before = LiveItems());
@@ -47,6 +48,7 @@ private:
     friend class LiveSession;
     friend class LiveTeamChat;
 
+    void take(const Said &said, qsizetype count);
     void begin(LiveItem message);
     void addNotice(const QString &text);
     void rest();

@@ -92,6 +92,24 @@ void LiveItems::carryOn(const LiveItems &other)
     Rows::show(other.rows());
 }
 
+void LiveItems::addMissed(qsizetype count, const QList<LiveItem> &recorded)
+{
+    const auto isPrompt = [](const LiveItem &item) { return item.kind == LiveItem::Prompt; };
+    const auto last = std::find_if(rows().crend() - count, rows().crend(), isPrompt);
+    auto next = recorded.begin();
+    if (last != rows().crend()) {
+        // It is recorded when its turn begins, to the second.
+        next = std::find_if(next, recorded.end(),
+            [&](const LiveItem &line) { return saySame(*last, line) && (!last->at.isValid() || line.at.addSecs(1) >= last->at); });
+        next = std::find_if(next == recorded.end() ? next : next + 1, recorded.end(), isPrompt);
+    }
+    QList<LiveItem> missed(next, recorded.end());
+    for (LiveItem &item : missed)
+        item.id = nextID_++;
+    if (!missed.isEmpty())
+        insert(count, missed);
+}
+
 void LiveItems::replaceFirst(qsizetype count, QList<LiveItem> items)
 {
     if (count > 0 && !items.isEmpty() && items.first().kind == LiveItem::Summary) {

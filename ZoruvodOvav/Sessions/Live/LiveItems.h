@@ -20,6 +20,8 @@ public:
     // Puts others in the place of the first items. What says the same as before stays, so that views keep their place, and so does what
     // a summary at their beginning stands for.
     void replaceFirst(qsizetype count, QList<LiveItem> items);
+    // Puts behind the first items what was said after them, out of the chat's record.
+    void addMissed(qsizetype count, const QList<LiveItem> &recorded);
     // Begins with what another list shows of the same chat.
     void carryOn(const LiveItems &other);
 

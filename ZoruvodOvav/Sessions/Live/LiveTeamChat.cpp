@@ -40,6 +40,7 @@ void LiveTeamChat::answer(const LiveItem &shown, const QString &message, const Q
     if (isRunning())
         return;
     begin(shown);
+    apart_.reset();
     isHeard_ = false;
     turnBegan_ = items_.rows().size();
     run<TeamChatEvent>(
