@@ -131,6 +131,19 @@ TEST_F(StageTools, LoseNothingThatWasChangedByHand)
     EXPECT_EQ(Files::read(made + "/document (changed by hand).docx"), word);
 }
 
+// As in a book, whose chapters a command joins before they are set.
+TEST_F(StageTools, LoseNothingThatWasChangedByHandBetweenTwoSteps)
+{
+    answer = {ApprovalAnswer::Yes()};
+    writeNote("build:\n  - cat NOTE.md > whole.md\n  - typeset whole.md whole.pdf");
+    EXPECT_TRUE(finish().succeeded);
+    write("creations/note/whole.md", "by hand");
+    write("creations/note/NOTE.md", "Four five six");
+    const QString told = callHere("revise_creation", {{"creation", "note"}, {"summary", "x"}}).text;
+    EXPECT_TRUE(told.contains("had changed whole.md by hand")) << qPrintable(told);
+    EXPECT_EQ(Git::run({"show", told.section(" show ", 1).section('\n', 0, 0)}, path("creations/note")), "by hand");
+}
+
 TEST_F(StageTools, HearASecondOpinionBeforeTheUserIsAsked)
 {
     writeNote("checks: words NOTE.md 3\napprove: yes");

@@ -108,17 +108,24 @@ static QString failedAfter(const Stage &stage, const QString &line, const QStrin
 }
 
 // What the steps may make: the stage's own files, and those that their lines name for it. What else they name is an agent's own work, even
-// when a step puts something into it.
+// when a step puts something into it, unless an earlier line has made it.
 static QStringList madeBy(const QStringList &lines, const Stage &stage)
 {
-    QStringList paths = stage.produces, sources;
-    for (const QString &line : lines)
-        if (const StageStep step = StageSteps::read(line); !step.kind.isEmpty()) {
-            const AllKinds::Step *kind = AllKinds::step(step.kind);
-            const qsizetype made = kind->makes.value_or(kind->paths - 1);
-            paths.append(step.words.value(made));
-            sources += step.words.mid(0, made);
+    QStringList made, sources;
+    QString commands; // any of them may write what it names
+    for (const QString &line : lines) {
+        const StageStep step = StageSteps::read(line);
+        if (step.kind.isEmpty()) {
+            commands += line + '\n';
+            continue;
         }
+        const AllKinds::Step *kind = AllKinds::step(step.kind);
+        const qsizetype last = kind->makes.value_or(kind->paths - 1);
+        for (const QString &source : step.words.mid(0, last))
+            (made.contains(source) || commands.contains(source) ? made : sources).append(source);
+        made.append(step.words.value(last));
+    }
+    QStringList paths = stage.produces + made;
     paths.removeIf([&](const QString &path) { return path.isEmpty() || sources.contains(path); });
     return paths;
 }
@@ -147,27 +154,27 @@ std::optional<StageWork::Failed> StageWork::takeSteps(const QStringList &lines, 
     return {};
 }
 
-// Puts what isn't text into the folder, too.
+// What isn't text gets a copy, too, and so does everything when no save point can be made.
 void StageWork::keepWorkByHand(const QStringList &files, const QTemporaryDir &old)
 {
-    for (const QString &name : files)
-        if (!Files::textIfReadable(folder_ + '/' + name) && QDir().mkpath(QFileInfo(old.filePath(name)).path()))
-            QFile::copy(folder_ + '/' + name, old.filePath(name));
     if (files.isEmpty())
         return;
-    troubleWith(
-        [&] { Git::commitOnly(files, "Changed by hand", "user", folder_); }); // the work goes on without, as without other save points
-    replaced.savePoint = Git::history(folder_, 1).value(0).id;
+    const bool isSaved = troubleWith([&] { Git::commitOnly(files, "Changed by hand", "user", folder_); }).isEmpty();
+    if (isSaved)
+        replaced.savePoint = Git::history(folder_, 1).value(0).id;
+    for (const QString &name : files)
+        if ((!isSaved || !Files::textIfReadable(folder_ + '/' + name)) && QDir().mkpath(QFileInfo(old.filePath(name)).path()))
+            QFile::copy(folder_ + '/' + name, old.filePath(name));
 }
 
+// Not into a folder of what was made: the next steps may take all that lies there.
 void StageWork::putBeside(const QString &name, const QTemporaryDir &old)
 {
-    const QFileInfo place(folder_ + '/' + name);
-    const QString ending = place.suffix(),
-                  copy = Files::freeName(
-                      place.path(), place.completeBaseName() + " (changed by hand)" + (ending.isEmpty() ? "" : '.' + ending));
-    if (QFile::copy(old.filePath(name), place.path() + '/' + copy))
-        replaced.copies[name] = StageChecks::name(place.path() + '/' + copy, folder_);
+    const QFileInfo file(name);
+    const QString ending = file.suffix(),
+                  copy = Files::freeName(folder_, file.completeBaseName() + " (changed by hand)" + (ending.isEmpty() ? "" : '.' + ending));
+    if (QFile::copy(old.filePath(name), folder_ + '/' + copy))
+        replaced.copies[name] = copy;
 }
 
 QStringList StageWork::problems(const Stage &stage)
@@ -323,5 +330,6 @@ QStringList Creations::changedFiles(const Creation &creation)
 {
     QStringList files = Git::changedFiles(creation.folder);
     files.removeAll("creation.json");
+    files.removeIf([](const QString &file) { return file.section('/', -1).startsWith(".~lock."); }); // an office program has it open
     return files;
 }
