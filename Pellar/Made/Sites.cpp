@@ -1,5 +1,7 @@
 #include "Made/Sites.h"
 
+#include "Creations/SitePorts.h"
+#include "Kit/Links.h"
 #include "Made/ArtifactSearch.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
@@ -166,6 +168,35 @@ void Sites::stopOther(const Service &service)
 {
     Services::stop(service.name, service.folder);
     noteRunning();
+}
+
+void Sites::follow(const QString &link)
+{
+    const QUrl address(link);
+    if (address.scheme() != "http" || address.host() != "localhost")
+        return Links::open(link);
+    using Found = std::pair<QList<Site>, QString>;
+    const auto look = [port = address.port(80), workspace = workspace_] {
+        return Found{Workspaces::within(workspace, [] { return gather(); }), SitePorts::folderAt(port)};
+    };
+    errands_.start(look, [self = shared_from_this(), address](std::future<Found> found) {
+        const auto [sites, folder] = found.get();
+        self->show(sites);
+        const auto served = std::ranges::find_if(sites, [&](const Site &site) { return Files::isAtOrIn(folder, site.id); });
+        const QString id = served == sites.end() ? QString() : served->id;
+        const auto open = [self, address, id] {
+            const std::optional<Site> site = self->find(id);
+            QUrl now = address;
+            if (site && site->isRunning())
+                now.setPort(QUrl(site->address()).port()); // another program may have its own
+            Links::open(now.toString());
+        };
+        const std::optional<Site> site = self->find(id);
+        if (site && !site->isRunning())
+            self->start(id, open);
+        else
+            open();
+    });
 }
 
 void Sites::browse(const QString &id)

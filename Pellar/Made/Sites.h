@@ -62,6 +62,8 @@ public:
     Q_INVOKABLE void stopOther(const Service &service);
     // Opens it in the user's browser, and starts it first where it doesn't run.
     Q_INVOKABLE void browse(const QString &id);
+    // Opens what a link leads to. Agents tell the addresses of sites, which the next run of the program has to serve again.
+    Q_INVOKABLE void follow(const QString &link);
     // Both in the form of a site's.
     Q_INVOKABLE static QString address(const Service &service);
     Q_INVOKABLE static QString place(const Service &service);

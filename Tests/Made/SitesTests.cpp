@@ -1,3 +1,4 @@
+#include "DesktopBrowser.h"
 #include "FolderTest.h"
 #include "Made/Sites.h"
 #include "Shared/Workspaces/OfWorkspace.h"
@@ -50,9 +51,17 @@ TEST_F(SitesTest, AreStartedAndStoppedEachByItself)
     sites->stop(theirs);
     EXPECT_EQ(site("The Sea").trouble, "");
     EXPECT_TRUE(site("").isRunning());
+    const QString address = site("").address();
     sites->stop(ours);
     EXPECT_FALSE(site("").isRunning());
     EXPECT_EQ(sites->serversRunning(), others);
+
+    DesktopBrowser browser("http");
+    sites->follow(address + "menu.html"); // as it stands in a chat
+    ASSERT_TRUE(eventually([&] { return !browser.opened.isEmpty(); }));
+    EXPECT_TRUE(site("").isRunning());
+    EXPECT_EQ(browser.opened.first(), site("").address() + "menu.html");
+    sites->stop(ours);
 }
 
 TEST_F(SitesTest, AreNotShownAsRunningWhenTheirProgramHasEnded)

@@ -22,13 +22,25 @@ static QMap<QString, QString> known()
     return JsonObject::table(JsonText::read(Files::read(file()).value_or("")).value_or(Json())).value_or(QMap<QString, QString>());
 }
 
-QList<int> SitePorts::choices(const QString &folder, int first, int count)
+// Without the file, any port will do.
+static QMap<QString, QString> knownIfReadable()
 {
     QMap<QString, QString> folders;
-    troubleWith([&] { // without it, any port will do
+    troubleWith([&] {
         const std::lock_guard lock(mutex);
         folders = known();
     });
+    return folders;
+}
+
+QString SitePorts::folderAt(int port)
+{
+    return knownIfReadable().value(QString::number(port));
+}
+
+QList<int> SitePorts::choices(const QString &folder, int first, int count)
+{
+    const QMap<QString, QString> folders = knownIfReadable();
     enum { Own, New, Left, Others };
     QList<std::pair<int, int>> ports;
     for (int port = first; port < first + count; ++port) {

@@ -83,7 +83,14 @@ Column {
 
             entry: line.entry
             showing: line.isArriving ? WithFoot.Never : line.showing()
-            ReplyText { id: said; width: line.width; text: line.entry; finding: line.chat.finding; active: line.active }
+            ReplyText {
+                id: said
+                width: line.width
+                text: line.entry
+                finding: line.chat.finding
+                active: line.active
+                follow: link => line.chat.shownMade ? line.chat.shownMade.sites.follow(link) : Links.open(link)
+            }
         }
     }
     Component { id: thought; ThoughtLine { label: line.entry.thoughtLabel; text: line.entry.text; isOpen: line.chat.opened[line.row.id] === true; onToggled: line.chat.toggle(line.row.id) } }
