@@ -137,11 +137,16 @@ void ChatTranscript::read()
 void ChatTranscript::lookAtFiles()
 {
     QList<LiveItem> steps;
+    qsizetype stages = 0; // finished, or put together anew: no step tells which files that made
     for (const LiveItem &entry : entries_)
-        if (entry.succeeded)
+        if (entry.succeeded) {
             steps.append(entry);
+            stages += *entry.succeeded && (entry.text == "Stage" || entry.text == "Creation");
+        }
     if (steps.isEmpty())
         return;
+    if (std::exchange(stages_, stages) != stages)
+        emit madeChanged();
     using Found = std::pair<ChatTurns::Files, QList<MadeByStep>>;
     const auto look = [steps, folder = folder_] {
         return Found{{MadeFiles::shown(steps, folder), MadeFiles::named(steps), folder}, MadeFiles::latest(steps, folder)};
