@@ -9,6 +9,7 @@
 #include "Records/Memory.h"
 #include "Tools/FileMakers.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QHash>
 #include <QSaveFile>
@@ -276,10 +277,26 @@ QString MadeFiles::caption(const QString &tool, const QString &summary, const st
     return parts.join(" · ");
 }
 
+static void saveFolder(const QString &folder, const QString &destination)
+{
+    if (QFileInfo::exists(destination))
+        throw Failure(QString("“%1” is there already. Choose another name.").arg(QFileInfo(destination).fileName()));
+    if (Files::isAtOrIn(Files::resolved(destination), Files::resolved(folder)))
+        throw Failure("It can't be saved within itself.");
+    try {
+        Files::copy(folder, destination);
+    } catch (const Failure &) {
+        QDir(destination).removeRecursively();
+        throw;
+    }
+}
+
 void MadeFiles::save(const QString &file, const QString &destination)
 {
     if (Files::resolved(file) == Files::resolved(destination))
         return;
+    if (QFileInfo(file).isDir())
+        return saveFolder(file, destination);
     QFile from(file);
     QSaveFile to(destination);
     if (!from.open(QIODevice::ReadOnly))

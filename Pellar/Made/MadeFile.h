@@ -93,7 +93,7 @@ QString caption(const QString &tool, const QString &summary, const std::optional
 bool isForPeople(const QString &document);
 bool isWorkingNote(const QString &path);
 
-// Puts a copy there. What stood there before stays until the copy is whole.
+// Puts a copy there. What stood there before stays until the copy is whole. A folder replaces nothing.
 void save(const QString &file, const QString &destination);
 
 }

@@ -88,10 +88,11 @@ void MadeFileActions::saveAs(QQuickItem *view)
 {
     static QString folder = QDir::homePath(); // where something was saved last
     set_trouble({});
+    const QString name = name_.isEmpty() ? QFileInfo(content_).fileName() : name_;
     QFileDialog *const dialog = FileDialog::over(view, nullptr, "Save As", folder);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDefaultSuffix(QFileInfo(name_).suffix());
-    dialog->selectFile(name_);
+    dialog->setDefaultSuffix(QFileInfo(name).suffix());
+    dialog->selectFile(name);
     connect(dialog, &QFileDialog::fileSelected, dialog, [content = content_, hand = QPointer(this)](const QString &file) {
         folder = QFileInfo(file).path();
         save(content, file, hand);

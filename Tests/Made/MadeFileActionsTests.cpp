@@ -1,5 +1,7 @@
 #include "FolderTest.h"
+#include "Made/Artifact.h"
 #include "Made/MadeFileActions.h"
+#include "Screen.h"
 #include "Wait.h"
 
 #include <QClipboard>
@@ -51,4 +53,24 @@ TEST_F(MadeFileActionsTest, SaveThoughTheViewIsGone)
     hand->save(folder.filePath("saved.mp4"));
     hand.reset();
     EXPECT_TRUE(eventually([&] { return QFileInfo(folder.filePath("saved.mp4")).size() == 5'000'000; }));
+}
+
+// The first page alone would come without its pictures and its colors.
+TEST_F(MadeFileActionsTest, SaveAThingOfManyFilesAsAWhole)
+{
+    write("crumb/site/index.html", "<link href=style.css>");
+    write("crumb/site/style.css", "body {}");
+    write("mine/old.txt", "mine");
+    const Artifact site{.id = folder.filePath("crumb"), .kind = ArtifactKind::Website, .file = folder.filePath("crumb/site/index.html")};
+    const MadeFile page{.path = site.file, .kind = MadeFileKind::Document};
+    Screen screen("Made/MadeActionsBar", {{"file", QVariant::fromValue(page)}, {"artifact", QVariant::fromValue(site)}});
+    auto *hand = screen.window.rootObject()->findChild<MadeFileActions *>();
+    EXPECT_FALSE(screen.named("Share…"));
+
+    hand->save(folder.filePath("mine"));
+    EXPECT_TRUE(eventually([&] { return !hand->trouble().isEmpty(); }));
+    EXPECT_EQ(QDir(folder.filePath("mine")).entryList(QDir::Files), QStringList{"old.txt"});
+
+    hand->save(folder.filePath("saved"));
+    EXPECT_TRUE(eventually([&] { return Files::read(folder.filePath("saved/site/style.css")) == "body {}"; }));
 }

@@ -30,6 +30,7 @@ ScrollArea {
     onArtifactChanged: bundle.refresh()
 
     MadeFileActions { id: hand; content: page.artifact.file; name: page.artifact.fileName }
+    MadeFileActions { id: whole; content: page.artifact.dragged; name: page.artifact.isManyFiles ? "" : page.artifact.fileName }
     DiveBundle { id: bundle; folder: page.artifact.kind === ArtifactKind.Knowledge ? page.artifact.id : ""; workspace: page.artifacts.workspace }
 
     component Texts: Words { font.pixelSize: 12; color: Theme.secondary }
@@ -52,8 +53,7 @@ ScrollArea {
                 text: "Look at " + page.artifact.title
                 enabled: page.hasFile
                 onClicked: page.look()
-                DraggableFile { file: page.artifact.isManyFiles ? page.artifact.id : "" }
-                MadeDrag { actions: hand; enabled: page.hasFile && !page.artifact.isManyFiles }
+                MadeDrag { actions: whole; enabled: whole.content !== "" }
                 contentItem: ArtifactLook {
                     implicitHeight: width * 3 / 4
                     artifact: page.artifact
@@ -174,17 +174,18 @@ ScrollArea {
                 width: parent.width
                 spacing: 8
                 visible: !page.hasSite && !bundle.isThere && page.hasFile
-                PageButton { text: "Save As…"; help: "Saves a copy where you choose"; onClicked: hand.saveAs(page) }
-                PageButton { text: hand.isCopied ? "Copied" : "Copy"; help: "Copies it, to paste somewhere else"; onClicked: hand.copy() }
+                PageButton { text: "Save As…"; help: "Saves a copy where you choose"; onClicked: whole.saveAs(page) }
+                PageButton { text: whole.isCopied ? "Copied" : "Copy"; help: "Copies it, to paste somewhere else"; onClicked: whole.copy() }
                 PageButton {
                     id: share
+                    visible: !page.artifact.isManyFiles
                     text: "Share…"
                     help: "Sends it with " + Wording.shareWays + " and the like"
                     onClicked: sharing.popup(share, 0, share.height + 4)
                     ShareMenu { id: sharing; actions: hand }
                 }
             }
-            Trouble { width: parent.width; text: hand.trouble; color: Theme.red }
+            Trouble { width: parent.width; text: whole.trouble || hand.trouble; color: Theme.red }
             Flow {
                 width: parent.width
                 spacing: 8
@@ -202,7 +203,7 @@ ScrollArea {
             }
             Texts {
                 width: parent.width
-                visible: !page.hasFile && !page.hasSite
+                visible: !page.hasFile && !page.hasSite && page.artifact.progress !== ""
                 text: "There's nothing to open yet: it isn't far enough along."
                 font.pixelSize: Theme.caption
                 color: Theme.tertiary

@@ -20,8 +20,9 @@ Column {
         { action: MadeAction.Look, symbol: "eye", title: "Quick Look" },
         { action: MadeAction.Show, symbol: "folder", title: "Show in " + Wording.fileBrowser }
     ]
+    readonly property bool isFolder: artifact?.isManyFiles ?? false // its first page alone would be of no use to anybody
     readonly property var offered: all.filter(each => each.action === MadeAction.Details ? shown !== null
-        : each.action !== MadeAction.Look || file.kind !== MadeFileKind.Sound)
+        : each.action === MadeAction.Share ? !isFolder : each.action !== MadeAction.Look || file.kind !== MadeFileKind.Sound)
 
     function run(action: int, button: Item) {
         hand.forgetTrouble()
@@ -43,7 +44,7 @@ Column {
 
     spacing: 4
 
-    MadeFileActions { id: hand; content: bar.file.content; name: bar.file.name }
+    MadeFileActions { id: hand; content: bar.isFolder ? bar.artifact.id : bar.file.content; name: bar.isFolder ? "" : bar.file.name }
     ShareMenu { id: sharing; actions: hand }
     Row {
         id: row
