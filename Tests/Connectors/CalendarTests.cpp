@@ -49,6 +49,7 @@ TEST_F(Calendars, HoldWhatAgentsWrite)
         const ConnectorResult moved = call("update_event", {{"id", idIn(added.text)}, {"start", "2026-11-11T09:30"}});
         EXPECT_EQ(line(moved.text, "when"), "Wed, Nov 11, 2026, 09:30 – 10:30");
         EXPECT_EQ(line(moved.text, "location"), "Mill Road");
+        EXPECT_EQ(meant("calendar", "delete_event", {{"id", idIn(added.text)}}), "Dentist\nWed, Nov 11, 2026, 09:30 – 10:30");
         EXPECT_EQ(call("delete_event", {{"id", idIn(added.text)}}).text, "Deleted Dentist."); // found although it was moved
         EXPECT_TRUE(call("delete_event", {{"id", idIn(moved.text)}}).text.startsWith("There's no event with the id system-calendar/"));
     });
@@ -399,6 +400,7 @@ TEST_F(Calendars, KeepReminders)
         EXPECT_EQ(titles(remind("list_reminders", {{"show", "done"}}).text), QStringList{"Milk (done)"});
         const QString open = remind("update_reminder", {{"id", idIn(milk)}, {"done", false}, {"due", "None"}, {"title", " "}}).text;
         EXPECT_EQ(open.section('\n', 1, 1) + open.section('\n', 4), "- Milk  priority: high");
+        EXPECT_EQ(meant("reminders", "delete_reminder", {{"id", idIn(bread)}}), "Bread");
         EXPECT_EQ(remind("delete_reminder", {{"id", idIn(bread)}}).text, "Deleted Bread.");
         EXPECT_TRUE(remind("delete_reminder", {{"id", idIn(bread)}}).text.startsWith("There's no reminder with the id"));
     });

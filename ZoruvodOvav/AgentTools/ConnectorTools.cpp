@@ -127,12 +127,13 @@ static std::optional<PermissionRequest> requestOf(const Call &call, const std::o
 {
     if (connector && !connector->call)
         return {}; // nothing can be called
-    const QString subject = call.connector + ' ' + call.tool;
+    const QString subject = call.connector + ' ' + call.tool,
+                  meant = connector ? ConnectorWords::meant(call.tool, *connector, call.arguments) : "";
     return PermissionRequest{.tool = "Connector",
         .subject = subject,
         .actions = QList<PermissionRequest::Action>{{.text = subject}},
         .question = "Use " + call.tool + " in " + (connector ? connector->title : call.connector) + '?',
-        .preview = call.arguments.empty() ? std::nullopt : std::optional(told(call.arguments)),
+        .preview = call.arguments.empty() ? std::nullopt : std::optional((meant.isEmpty() ? "" : meant + "\n\n") + told(call.arguments)),
         .wideRules = connector ? QStringList{"Connector(" + call.connector + " *)"} : QStringList(), // or the name could be a pattern
         .plain = connector ? ConnectorWords::question(call.tool, *connector, call.arguments).value_or("") : "",
         .onlyReads = connector && ConnectorWords::onlyReads(call.tool, *connector)};

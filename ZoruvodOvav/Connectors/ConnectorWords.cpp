@@ -1,6 +1,10 @@
 #include "Connectors/ConnectorWords.h"
 
 #include "Connectors/Connectors.h"
+#include "Connectors/Desktop/CalendarConnector.h"
+#include "Connectors/Desktop/MailConnector.h"
+#include "Connectors/Desktop/RemindersConnector.h"
+#include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
 #include "Platform/Wording.h"
@@ -79,6 +83,22 @@ std::optional<QString> ConnectorWords::question(const QString &tool, const Conne
     else if (const QString text = Text::first(JsonObject::text(arguments, name).value_or("").simplified(), 60); !text.isEmpty())
         value = match.captured(1) + text + match.captured(3);
     return asks.left(match.capturedStart()) + value + asks.mid(match.capturedEnd());
+}
+
+QString ConnectorWords::meant(const QString &tool, const Connector &connector, const Json &arguments)
+{
+    static const QHash<QString, QString (*)(const Json &)> finders{{"mail move_messages", MailConnector::meant},
+        {"mail delete_messages", MailConnector::meant}, {"calendar update_event", CalendarConnector::meant},
+        {"calendar delete_event", CalendarConnector::meant}, {"reminders update_reminder", RemindersConnector::meant},
+        {"reminders delete_reminder", RemindersConnector::meant}};
+    const auto find = finders.value(connector.name + ' ' + tool);
+    if (connector.kind != Connector::Kind::BuiltIn || !find)
+        return {};
+    try {
+        return find(arguments);
+    } catch (const Failure &) {
+        return {}; // the call itself will tell it
+    }
 }
 
 bool ConnectorWords::onlyReads(const QString &tool, const Connector &connector)

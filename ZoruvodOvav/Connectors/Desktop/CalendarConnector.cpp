@@ -122,6 +122,12 @@ static CalendarEntry find(const QString &id, Store &store)
     throw Failure("There's no event with the id " + id + ". List the events again for their ids.");
 }
 
+QString CalendarConnector::meant(const Json &arguments)
+{
+    const CalendarEntry event = find(ConnectorInput::needed(arguments, "id"), *Store::open("calendars"));
+    return Text::first(event.title.simplified(), 200) + '\n' + CalendarDates::words(event.span) + (event.repeats ? " · repeats" : "");
+}
+
 // Location, notes and link, as far as they are given.
 static CalendarChange given(const Json &fields)
 {

@@ -333,6 +333,18 @@ static ConnectorResult changed(
         .failed = done == 0};
 }
 
+QString MailConnector::meant(const Json &arguments)
+{
+    const Mail mail;
+    QStringList lines;
+    for (const QString &id : ids(arguments, 50)) {
+        const Place place = mail.place(id);
+        for (const Letter &letter : mail->heads(mail.account(place.account), place.mailbox, {place.number}))
+            lines.append("“" + Text::first(letter.subject.simplified(), 200) + "” from " + Text::first(letter.from.simplified(), 200));
+    }
+    return lines.join('\n');
+}
+
 static ConnectorResult moveMessages(const Json &fields)
 {
     const QStringList ids = ::ids(fields, 50);

@@ -7,4 +7,7 @@ namespace MailConnector {
 
 Connector connector();
 
+// The messages that a call would move, for a person.
+QString meant(const Json &arguments);
+
 }

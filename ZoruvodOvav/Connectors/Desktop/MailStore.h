@@ -72,6 +72,9 @@ public:
     virtual Letters letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query) = 0;
     virtual Letter letter(const MailAccount &account, const QString &mailbox, const QString &number) = 0;
 
+    // As far as they are known here, without their texts. Asks no server.
+    virtual QList<Letter> heads(const MailAccount &account, const QString &mailbox, const QStringList &numbers) = 0;
+
     // Why letters aren't as they should be, by number. All others are when these return.
     using Troubles = QHash<QString, QString>;
     virtual Troubles move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,

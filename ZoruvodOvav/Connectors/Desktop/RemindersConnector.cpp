@@ -166,6 +166,12 @@ static CalendarEntry find(const Json &fields, Store &store)
     return *reminder;
 }
 
+QString RemindersConnector::meant(const Json &arguments)
+{
+    const CalendarEntry reminder = find(arguments, *Store::open("reminders"));
+    return Text::first(reminder.title.simplified(), 200) + (reminder.repeats ? " · repeats" : "");
+}
+
 static ConnectorResult updateReminder(Store &store, const Json &fields, CalendarChange change)
 {
     const CalendarEntry reminder = find(fields, store);

@@ -42,6 +42,7 @@ public:
     QList<Mailbox> mailboxes(const MailAccount &account, bool counted) override;
     Letters letters(const MailAccount &account, const QString &mailbox, const LetterQuery &query) override;
     Letter letter(const MailAccount &account, const QString &mailbox, const QString &number) override;
+    QList<Letter> heads(const MailAccount &account, const QString &mailbox, const QStringList &numbers) override;
     Troubles move(const MailAccount &account, const QString &mailbox, const QStringList &numbers, const MailAccount &to,
         const QString &toMailbox) override;
     Troubles mark(const MailAccount &account, const QString &mailbox, const QStringList &numbers, std::optional<bool> read,
@@ -388,6 +389,18 @@ Letter EvolutionMail::letter(const MailAccount &account, const QString &mailbox,
     if (!missing(folder, numbers).isEmpty())
         throw Failure("There's no such message in " + mailbox + " any more.");
     return read(folder, numbers.first(), account.name);
+}
+
+QList<Letter> EvolutionMail::heads(const MailAccount &account, const QString &mailbox, const QStringList &numbers)
+{
+    const Folder folder = this->folder(account, mailbox, false);
+    QStringList own = numbers;
+    missing(folder, own);
+    QList<Letter> heads;
+    for (const QString &number : own)
+        if (const auto info = held(camel_folder_get_message_info(folder.get(), number.toUtf8().constData())))
+            heads.append(headOf(info.get()));
+    return heads;
 }
 
 void EvolutionMail::synchronize(const Folder &folder, const QString &account, bool expunged, const GLibWork &work) const
