@@ -57,6 +57,25 @@ TEST_F(Sessions, OfAMainChatHearWithTheNextPromptWhatIsReportedMeanwhile)
     EXPECT_TRUE(told.contains("The cake is ready.") && !told.contains("The oven is hot.")) << qPrintable(told);
 }
 
+TEST_F(Sessions, OfAMainChatAreToldAgainWhatAStoppedTurnHadHeard)
+{
+    const std::shared_ptr<Session> chat = mainChat();
+    within([&] { MainChats::report("The cake is ready.", "Cake", OutsideContent(), ada); });
+    std::promise<void> acts;
+    ran = [&](const QString &) {
+        acts.set_value();
+        sleepFor(std::chrono::hours(1));
+        return ToolOutput();
+    };
+    Task turn([&] { return chat->send({"Please run make"}, ignore); });
+    acts.get_future().wait();
+    turn.cancel();
+    EXPECT_THROW(turn.get(), Cancelled);
+    chat->send({"And now?"}, ignore);
+    const Json prompt = SavedSession::read(workspace.filePath("agents/ada/chat/main.json")).history.value(2);
+    EXPECT_TRUE(JsonObject::text(prompt, "text")->contains("The cake is ready."));
+}
+
 TEST_F(Sessions, OfAMainChatRecordLaterWhatTheDiskDidNotTake)
 {
     write("agents/ada/chat/record", "in the way");

@@ -42,6 +42,17 @@ TEST_F(CommandFilesTest, AskBeforeTheyDeleteOrMoveWhatAgentsDidntMake)
     write("list.md", "b, by hand");
     EXPECT_TRUE(isAsked("rm list.md"));
     EXPECT_FALSE(isAsked("rm plan.md"));
+
+    // Also when an editor saves it while a command runs.
+    run("echo a > plan.md");
+    answer = {ApprovalAnswer::Yes()};
+    Task editor([this] {
+        sleepFor(std::chrono::milliseconds(200));
+        write("plan.md", "a, by hand");
+    });
+    run("sleep 0.5");
+    editor.get();
+    EXPECT_TRUE(isAsked("rm plan.md"));
 }
 
 TEST_F(CommandFilesTest, AskNothingAboutWhatAgentsMade)
@@ -71,6 +82,11 @@ TEST_F(CommandFilesTest, KeepWhatTheyWriteOverUnasked)
     write("one.md", "by hand again");
     EXPECT_TRUE(run("echo y > one.md").text.contains("most likely the user's work. As it was before, it's kept: "));
     EXPECT_FALSE(run("cat one.md").text.contains("kept"));
+
+    context.versions = std::make_shared<FileVersions>(path("two.md") + "/versions"); // which is no folder
+    write("one.md", "by hand");
+    EXPECT_FALSE(run("echo x > one.md").succeeded);
+    EXPECT_EQ(contents("one.md"), "by hand");
 
     context.versions.reset(); // where nothing is kept, it is asked about
     write("one.md", "by hand");
