@@ -386,7 +386,7 @@ TEST_F(KnowledgeChanges, ReadTheSettingsThatOtherProgramsWrite)
     EXPECT_EQ(Knowledge::document("b", notes)->body, "Größe");
 }
 
-TEST_F(KnowledgeChanges, LeaveAMergeToWhoeverMerges)
+TEST_F(KnowledgeChanges, LeaveABundleAloneWhileItsUserWorksThereWithGit)
 {
     const auto git = [&](const char *arguments) { Git::run(QString(arguments).split(' '), notes.folder); };
     const auto say = [&](const QByteArray &text) {
@@ -406,6 +406,9 @@ TEST_F(KnowledgeChanges, LeaveAMergeToWhoeverMerges)
     EXPECT_EQ(text("a.md"), conflict);
     EXPECT_EQ(text("b.md"), "none");
     git("merge --abort"); // it is still theirs to give up
+    git("checkout -q HEAD~1");
+    EXPECT_TRUE(failure(write).contains("earlier state"));
+    git("checkout -q -");
     write();
     EXPECT_TRUE(text("a.md").endsWith("Mine"));
 }

@@ -82,6 +82,26 @@ TEST_F(KnowledgeTools, KeepWhatOneAgentLearnsForThoseWhoMayRead)
                     .text.startsWith("The brand bundle has no document called colours."));
 }
 
+TEST_F(KnowledgeTools, WriteNothingAnewWhoseCorrectionsTheyHaveNotRead)
+{
+    callAs("ada", "manage_bundle", {{"action", "create"}, {"title", "Brand"}});
+    const Json colours{{"bundle", "brand"}, {"document", "colours"}, {"type", "Rule"}, {"title", "Colours"}, {"content", "Red."}};
+    const QString file = path("workspace/knowledge/brand/colours.md");
+    EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "brand · colours added");
+    EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "brand · colours replaced");
+    callAs("ada", "read_knowledge", {{"bundle", "brand"}, {"document", "colours"}});
+
+    write("workspace/knowledge/brand/colours.md", Files::existing(file).replace("Red.", "Blue."));
+    QFile saved(file);
+    ASSERT_TRUE(
+        saved.open(QIODevice::ReadWrite) && saved.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    saved.close();
+    EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "Not written");
+    EXPECT_TRUE(Files::readText(file)->contains("Blue."));
+    callAs("ada", "read_knowledge", {{"bundle", "brand"}, {"document", "Colours.md"}});
+    EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "brand · colours replaced");
+}
+
 TEST_F(KnowledgeTools, ReadAndKeepNothingThatTheSessionMayNotRead)
 {
     context.permissions =

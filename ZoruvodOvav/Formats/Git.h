@@ -20,7 +20,7 @@ bool isRepository(const QString &folder);
 QString run(const QStringList &arguments, const QString &folder);
 
 // Keeps everything in the folder as it is now; without changes there is no new snapshot, and it gives false. Makes the repository if there
-// is none. Fails while somebody merges there.
+// is none. Fails while somebody merges there, or looks at an earlier state.
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
 bool commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 

@@ -9,6 +9,8 @@ struct FrontmatterBlock;
 // is who makes it: "human:" and a name for a person; what anybody else writes is a draft until a person verifies it.
 namespace Knowledge {
 
+struct DocumentFile;
+
 // What the author had read when it was written: whoever reads the document has read that, too.
 struct Read {
     bool outside = false; // what others wrote
@@ -28,6 +30,9 @@ struct Draft {
     QString body{};
     Read read{};
 };
+
+// Whether somebody has saved the document since the harness last wrote it.
+bool isSavedByHand(const DocumentFile &file);
 
 // What is wrong with a new document's name: a sentence, or nothing.
 std::optional<QString> problemWithName(const QString &id);

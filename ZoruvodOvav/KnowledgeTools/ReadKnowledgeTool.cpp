@@ -254,9 +254,11 @@ ToolOutput ReadKnowledgeTool::run(const ToolInput &input, const ToolContext &con
     if (lower.endsWith("/index") || id.endsWith('/'))
         if (const std::optional<QString> text = BundleFolder::text(bundle.folder, (id.endsWith('/') ? id + "index" : id) + ".md"))
             return listing(*text, bundle.key() + " · " + name, bundle);
-    const std::optional<KnowledgeDocument> document = Knowledge::document(name, bundle);
-    if (document)
-        return documentOf(*document, bundle);
+    if (const std::optional<Knowledge::DocumentFile> file = Knowledge::file(name, bundle)) {
+        KnowledgeTools::noteRead(*file, context);
+        if (const std::optional<KnowledgeDocument> document = Knowledge::document(*file))
+            return documentOf(*document, bundle);
+    }
     // The name of a folder means its index.
     if (const std::optional<QString> text = BundleFolder::text(bundle.folder, id + "/index.md"))
         return listing(*text, bundle.key() + " · " + name, bundle);

@@ -1,6 +1,11 @@
 #include "Tools/Shared/KnowledgeTools.h"
 
+#include "Knowledge/KnowledgeChanges.h"
+#include "Knowledge/KnowledgeDocument.h"
+
+#include <QFileInfo>
 #include <algorithm>
+#include <mutex>
 
 std::variant<Knowledge::AvailableBundle, ToolOutput> KnowledgeTools::bundle(const QString &name, const ToolContext &context)
 {
@@ -31,4 +36,34 @@ QStringList KnowledgeTools::keptBack(const QStringList &files, const ToolContext
     QStringList kept = context.permissions->keptBack(files, "Read").values();
     kept.sort();
     return kept;
+}
+
+namespace {
+
+// When the documents were saved that sessions have read.
+struct ReadDocuments {
+    std::mutex mutex;
+    QMap<QStringList, QDateTime> times; // by agent, session and path
+};
+
+}
+
+static ReadDocuments &readDocuments()
+{
+    static ReadDocuments documents;
+    return documents;
+}
+
+void KnowledgeTools::noteRead(const Knowledge::DocumentFile &file, const ToolContext &context)
+{
+    const std::lock_guard lock(readDocuments().mutex);
+    readDocuments().times[{context.agent.handle, context.session, file.path}] = QFileInfo(file.path).lastModified();
+}
+
+bool KnowledgeTools::knowsWorkByHand(const Knowledge::DocumentFile &file, const ToolContext &context)
+{
+    if (!Knowledge::isSavedByHand(file))
+        return true;
+    const std::lock_guard lock(readDocuments().mutex);
+    return readDocuments().times.value({context.agent.handle, context.session, file.path}) == QFileInfo(file.path).lastModified();
 }

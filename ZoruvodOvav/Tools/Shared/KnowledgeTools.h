@@ -7,6 +7,10 @@
 
 #include <variant>
 
+namespace Knowledge {
+struct DocumentFile;
+}
+
 // What tools share that work with knowledge bundles.
 namespace KnowledgeTools {
 
@@ -18,6 +22,10 @@ ToolOutput none();
 
 // Which of these files the session may not read unasked: no copy of them may come into a bundle, where they would be read by all.
 QStringList keptBack(const QStringList &files, const ToolContext &context);
+
+// Sessions last long: one that writes a document anew may know it only as it was before somebody corrected it by hand.
+void noteRead(const Knowledge::DocumentFile &file, const ToolContext &context);
+bool knowsWorkByHand(const Knowledge::DocumentFile &file, const ToolContext &context);
 
 // What fails is an answer for the model.
 template <class Work>
