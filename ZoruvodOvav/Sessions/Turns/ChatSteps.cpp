@@ -11,7 +11,7 @@ void ChatSteps::add(const AgentEvent &event)
             .input = result->input,
             .succeeded = result->succeeded,
             .from = from_};
-        placed_.append({step, said_});
+        placed_.append({step, said_, waits_.take({result->name, result->input})});
     } else if (const auto *said = std::get_if<AgentEvent::Said>(&event.what)) {
         said_ = std::max(said_, said->count - before_ - 1);
     } else if (const auto *begins = std::get_if<AgentEvent::Begins>(&event.what)) {
@@ -32,13 +32,7 @@ QList<ChatSteps::Placed> ChatSteps::placed() const
 QList<ChatRecord::Entry> ChatSteps::entries() const
 {
     QList<ChatRecord::Entry> entries;
-    for (const auto &[step, after] : placed())
-        entries.append(step);
+    for (const Placed &each : placed())
+        entries.append(each.step);
     return entries;
-}
-
-double ChatSteps::waited(const QString &tool, const QString &input) const
-{
-    const std::lock_guard lock(mutex_);
-    return waits_.value({tool, input});
 }

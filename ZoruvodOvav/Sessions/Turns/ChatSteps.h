@@ -14,12 +14,13 @@ public:
 
     void add(const AgentEvent &event);
 
-    // A step, and how many of the turn's entries after the prompt had come before it.
-    using Placed = std::pair<ChatRecord::Entry, qint64>;
+    struct Placed {
+        ChatRecord::Entry step;
+        qint64 after; // so many of the turn's entries after the prompt
+        double waited; // seconds for the user's approval
+    };
     QList<Placed> placed() const;
     QList<ChatRecord::Entry> entries() const;
-    // How long the calls of a tool with the same input waited for the user's approval, all together.
-    double waited(const QString &tool, const QString &input) const;
 
 private:
     const qint64 before_;
@@ -29,5 +30,5 @@ private:
     QList<Placed> placed_;
     qint64 said_ = 0; // the entries after the turn's prompt
     qsizetype begun_ = 0; // the steps that were there when the model began its last answer
-    QHash<std::pair<QString, QString>, double> waits_;
+    QHash<std::pair<QString, QString>, double> waits_; // of open calls, by the tool and its input
 };

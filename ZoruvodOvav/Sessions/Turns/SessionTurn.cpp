@@ -309,14 +309,14 @@ void SessionTurn::record(const AgentLoop::Outcome &outcome)
 QList<ToolStep> SessionTurn::steps() const
 {
     QList<ToolStep> steps;
-    for (const auto &[entry, after] : trail_->steps.placed())
+    for (const auto &[entry, after, waited] : trail_->steps.placed())
         steps.append({.name = entry.tool,
             .input = entry.input,
             .summary = entry.text,
             .succeeded = entry.succeeded,
             .at = entry.at,
             .turn = said_,
-            .waited = trail_->steps.waited(entry.tool, entry.input),
+            .waited = waited,
             .after = after});
     return steps;
 }
