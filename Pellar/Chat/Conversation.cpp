@@ -62,6 +62,7 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
         update();
     });
     connect(&approvals_, &Approvals::pendingChanged, this, &Conversation::update);
+    connect(&OpenChats::shared(), &OpenChats::changed, this, &Conversation::lookElsewhere);
     connect(&transcript_, &ChatTranscript::changed, this, [this] { set_workingNote(noteOfWork()); });
     connect(&transcript_, &ChatTranscript::madeChanged, &made_, &MadeShown::refresh);
     connect(this, &Conversation::isBusyChanged, &made_, [this] {
@@ -82,6 +83,7 @@ Conversation::Conversation(const Kind &kind, const Keys &keys, KeyHealth &health
 
 Conversation::~Conversation()
 {
+    OpenChats::shared().disconnect(this);
     OpenChats::shared().leave(this);
     approvals_.refuseAll();
 }
@@ -201,16 +203,54 @@ QString Conversation::noteOfWork() const
 void Conversation::update()
 {
     set_isBusy(opening() || message_.state() == MessageOnItsWay::State::Preparing || (chat_ && chat_->isRunning()));
-    transcript_.setRunning(isBusy());
     brain_.setBusy(isBusy());
     const QList<PendingApproval> &pending = approvals_.pending();
     const QString speaking = '@' + (group() ? chat_->speaking() : description_.agent);
     set_asksForAnother(!pending.isEmpty() && !pending.first().request.agent.isEmpty() && pending.first().request.agent != speaking);
-    transcript_.setAsking(!pending.isEmpty());
+    transcript_.setRunning(atWork()->isBusy());
+    transcript_.setAsking(!atWork()->approvals_.pending().isEmpty());
     set_failure(!trouble_.isEmpty() ? trouble_ : chat_ ? chat_->failure() : QString());
     set_workingNote(noteOfWork());
-    if (std::exchange(isTurn_, chat_ && chat_->isRunning()) && !isTurn_)
+    const bool isTurn = chat_ && chat_->isRunning();
+    if (std::exchange(isTurn_, isTurn) == isTurn)
+        return;
+    if (!isTurn)
         set_hasNews(true);
+    emit isTurnChanged();
+}
+
+// Whether the same chat has a turn in another window.
+void Conversation::lookElsewhere()
+{
+    const auto isThere = [this](const Conversation *other) { // one that is stopped may end for good, since its agent was replaced
+        return other != this && other->place() == place() && other->chat_ && other->chat_->isRunning() && !other->wasStopped();
+    };
+    Conversation *found = nullptr;
+    if (!isAtWork() && place() != InboxPlace()) {
+        const QList<Conversation *> chats = OpenChats::shared().in(workspace_.handle);
+        const auto other = std::ranges::find_if(chats, isThere);
+        found = other == chats.end() ? nullptr : *other;
+    }
+    if (elsewhere_ != found) {
+        elsewhere_ = found;
+        watch();
+        emit atWorkChanged();
+        if (!elsewhere_ && !chat_)
+            follow();
+    }
+    transcript_.setRunning(atWork()->isBusy());
+    transcript_.setAsking(!atWork()->approvals_.pending().isEmpty());
+}
+
+// Shows what it says there.
+void Conversation::watch()
+{
+    if (!elsewhere_ || opening())
+        return;
+    if (chat_)
+        return chat_->watch(elsewhere_->chat_);
+    begunElsewhere_ = elsewhere_->chat_;
+    transcript_.follow(begunElsewhere_->items());
 }
 
 QString Conversation::takeNews()
@@ -250,6 +290,7 @@ void Conversation::show(const OpenedChat &opened, int renewals)
     const std::optional<Project> project = group() ? group()->chat()->project : std::nullopt;
     transcript_.setFolder(live() ? live()->session()->folder : project ? project->folder : workspace_.files());
     transcript_.follow(chat_->items());
+    begunElsewhere_.reset();
     if (before)
         before->disconnect(this);
     if (auto *teams = std::get_if<TeamsChat>(&kind_))
@@ -262,6 +303,7 @@ void Conversation::show(const OpenedChat &opened, int renewals)
         connect(chat_.get(), signal, this, &Conversation::update);
     connect(chat_.get(), &LiveChat::titleChanged, this, &Conversation::describe);
     connect(chat_.get(), &LiveChat::unsentChanged, this, [this] { set_unsent(chat_->unsent()); });
+    watch();
     draft_->settleLeft([this](const ChatMessage &message) { return transcript_.holds(message); });
 }
 

@@ -50,6 +50,9 @@ class Conversation : public QObject {
     OBSERVED(InboxPlace, place)
     OBSERVED(QDateTime, lastSent)
     OPTIONAL_OBSERVED(BrokenOut, brokenOut)
+    // Whose turn is shown, and can be stopped and answered: this one's, or while a turn runs in another window of the same chat, that
+    // one's.
+    Q_PROPERTY(Conversation *atWork READ atWork NOTIFY atWorkChanged)
 
 public:
     using Kind = ChatKind;
@@ -72,6 +75,9 @@ public:
     QVariantMap voices() const;
     QString answering() const;
     Q_SIGNAL void voicesChanged();
+    Conversation *atWork() { return elsewhere_ ? elsewhere_.data() : this; }
+    Q_SIGNAL void atWorkChanged();
+    Q_SIGNAL void isTurnChanged(); // one has begun here, or ended
 
     // What the agents of this chat see of the web. Holds for sessions that begin afterwards.
     void setBrowser(const std::shared_ptr<BrowserHost> &browser) { browser_ = browser; }
@@ -122,6 +128,8 @@ private:
     void hand(const Message &message);
     void deliver(const Message &message);
     void update();
+    void lookElsewhere();
+    void watch();
     QString noteOfWork() const;
 
     Kind kind_;
@@ -134,6 +142,8 @@ private:
     MadeShown made_{workspace_};
     std::shared_ptr<BrowserHost> browser_;
     std::shared_ptr<LiveChat> chat_;
+    QPointer<Conversation> elsewhere_; // the same chat in another window, while a turn runs there
+    std::shared_ptr<LiveChat> begunElsewhere_; // is shown until this one can be opened
     ChatSpeakers speakers_;
     ChatBrain brain_;
     bool isStale_ = false; // the session has to be opened again before it can answer

@@ -46,7 +46,7 @@ void OpenChats::enter(Conversation *chat)
 {
     all_.append(chat);
     for (const auto signal : {&Conversation::isBusyChanged, &Conversation::failureChanged, &Conversation::nameChanged,
-             &Conversation::partnerChanged, &Conversation::placeChanged})
+             &Conversation::partnerChanged, &Conversation::placeChanged, &Conversation::isTurnChanged})
         connect(chat, signal, this, &OpenChats::changed);
     connect(chat->approvals(), &Approvals::pendingChanged, this, &OpenChats::changed);
     emit changed();

@@ -224,6 +224,38 @@ TEST_F(ConversationTest, ShowsAMainChatThatBeganInAnotherWindow)
     EXPECT_EQ(lines(*here), lines(*there));
 }
 
+TEST_F(ConversationTest, ShowsATurnThatRunsInAnotherWindow)
+{
+    Tools::handOver({std::make_shared<PlayedTool>(
+        "run_terminal_command", "Terminal",
+        [](const QString &, const ToolContext &) { return ToolOutput{.text = "done", .summary = "Done"}; }, PlayedTool::forCommand)});
+    const auto here = chat(AgentsMainChat{ada}), there = chat(AgentsMainChat{ada});
+    for (const char *before : {"before it has begun", "afterwards"}) {
+        there->send("run make");
+        ASSERT_TRUE(eventually([&] { return here->atWork() == there.get() && !here->atWork()->approvals()->pending().isEmpty(); }))
+            << before;
+        EXPECT_EQ(lines(*here), lines(*there));
+        here->atWork()->answer(there->approvals()->pending().first().id, {ApprovalAnswer::Yes{}});
+        ASSERT_TRUE(eventually([&] { return here->atWork() == here.get() && rests(*here); }));
+        EXPECT_TRUE(eventually([&] { return lines(*here) == lines(*there); }));
+    }
+    EXPECT_EQ(lines(*here).size(), 6);
+
+    there->send("slow");
+    EXPECT_TRUE(eventually([&] { return lines(*here).size() == 8; }));
+    const auto later = chat(AgentsMainChat{ada}); // opened meanwhile
+    EXPECT_TRUE(eventually([&] { return lines(*later) == lines(*there) && later->atWork() == there.get(); }));
+    here->atWork()->stop();
+    ASSERT_TRUE(rests(*there));
+    EXPECT_EQ(here->draft()->text(), "slow");
+    EXPECT_EQ(lines(*here), lines(*there));
+    here->draft()->clear();
+    here->send("Hello");
+    ASSERT_TRUE(rests(*here));
+    EXPECT_TRUE(eventually([&] { return lines(*there).last() == lines(*here).last() && lines(*later).last() == lines(*here).last(); }));
+    EXPECT_EQ(lines(*later), lines(*here));
+}
+
 TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
 {
     write("plan.pdf", "%PDF-1.4");

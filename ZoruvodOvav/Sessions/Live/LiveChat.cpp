@@ -17,10 +17,14 @@ void LiveChat::take(const Said &said, qsizetype count)
 
 void LiveChat::begin(LiveItem message)
 {
+    if (watched_) { // its turn comes again with the next look at what was said
+        stopWatching();
+        items_.remove(copied_, items_.rows().size() - copied_);
+    }
+    since_ = items_.rows().size();
     set_isRunning(true);
     set_failure({});
     set_unsent({});
-    since_ = items_.rows().size();
     message.at = QDateTime::currentDateTimeUtc();
     items_.add(message);
 }
@@ -39,13 +43,49 @@ void LiveChat::rest()
         refresh();
 }
 
+void LiveChat::watch(const std::shared_ptr<LiveChat> &other)
+{
+    if (isRunning() || watched_ == other)
+        return;
+    if (watched_)
+        endWatching();
+    watched_ = other;
+    copied_ = items_.rows().size();
+    apart_ = apart_.value_or(copied_);
+    const auto copy = [this] { items_.copy(copied_, watched_->items_, watched_->since_); };
+    connect(&other->items_, &LiveItems::rowsInserted, this, copy);
+    connect(&other->items_, &LiveItems::rowsRemoved, this, copy);
+    connect(&other->items_, &LiveItems::dataChanged, this, copy);
+    connect(other.get(), &LiveChat::isRunningChanged, this, &LiveChat::endWatching);
+    copy();
+}
+
+// What the turn said stays here, and what of it the chat holds will be looked up.
+void LiveChat::endWatching()
+{
+    const std::optional<qsizetype> undone = watched_->apart_;
+    if (!undone)
+        apart_.reset();
+    else if (*undone > watched_->since_)
+        apart_ = copied_ + *undone - watched_->since_;
+    stopWatching();
+    refresh();
+}
+
+void LiveChat::stopWatching()
+{
+    watched_->items_.disconnect(this);
+    watched_->disconnect(this);
+    watched_.reset();
+}
+
 void LiveChat::refresh()
 {
-    if (isRunning())
+    if (isRunning() || watched_)
         return;
     errands_.start(lookAgain(revision_), [this](std::future<std::optional<Said>> result) {
         const std::optional<Said> said = result.get();
-        if (!said || isRunning())
+        if (!said || isRunning() || watched_)
             return;
         revision_ = said->revision;
         set_title(said->title);

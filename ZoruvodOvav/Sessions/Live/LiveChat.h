@@ -26,6 +26,8 @@ public:
 
     // Shows what was said meanwhile in another window, or by agents among themselves. A turn looks for that by itself.
     void refresh();
+    // Shows the turn that runs in another window of the same chat, until it ends.
+    void watch(const std::shared_ptr<LiveChat> &other);
 
 protected:
     // All that a chat has said so far, which takes time to read: made away from the main thread.
@@ -49,6 +51,8 @@ private:
     friend class LiveTeamChat;
 
     void take(const Said &said, qsizetype count);
+    void endWatching();
+    void stopWatching();
     void begin(LiveItem message);
     void addNotice(const QString &text);
     void rest();
@@ -72,6 +76,8 @@ private:
     qint64 revision_; // of what is shown
     qsizetype since_ = 0; // where the items of the last turn begin
     std::optional<qsizetype> apart_; // where those begin that the chat itself doesn't hold: a turn that was undone, or a notice
+    std::shared_ptr<LiveChat> watched_;
+    qsizetype copied_ = 0; // where the items of its turn begin here
     Errand turn_;
     int number_ = 0; // of the turn
     Errands errands_;

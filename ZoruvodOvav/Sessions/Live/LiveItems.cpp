@@ -92,6 +92,19 @@ void LiveItems::carryOn(const LiveItems &other)
     Rows::show(other.rows());
 }
 
+void LiveItems::copy(qsizetype count, const LiveItems &other, qsizetype from)
+{
+    if (rows().size() == count)
+        copies_.clear();
+    QList<LiveItem> items = other.rows().mid(from);
+    for (LiveItem &item : items) {
+        if (!copies_.contains(item.id))
+            copies_[item.id] = nextID_++;
+        item.id = copies_[item.id];
+    }
+    Rows::show(items, count);
+}
+
 void LiveItems::addMissed(qsizetype count, const QList<LiveItem> &recorded)
 {
     const auto isPrompt = [](const LiveItem &item) { return item.kind == LiveItem::Prompt; };

@@ -24,6 +24,8 @@ public:
     void addMissed(qsizetype count, const QList<LiveItem> &recorded);
     // Begins with what another list shows of the same chat.
     void carryOn(const LiveItems &other);
+    // Shows behind the first items what another list shows from a place on. Called again, it follows that.
+    void copy(qsizetype count, const LiveItems &other, qsizetype from);
 
     // Gives the new status line when the event holds one. Only while its turn runs does a text grow.
     std::optional<QString> show(const AgentEvent &event, const QStringList &by, const QString &speaker, bool isRunning);
@@ -38,5 +40,6 @@ private:
     };
 
     int nextID_ = 0;
+    QHash<int, int> copies_; // by the IDs that they have in the other list
     QHash<std::pair<QStringList, QString>, Begun> begun_; // by whom it came, and who speaks
 };

@@ -59,6 +59,7 @@ void LiveSession::compact()
 {
     if (isRunning())
         return;
+    since_ = items_.rows().size();
     set_isRunning(true);
     run<AgentEvent>([session = session_](const OnEvent &onEvent) { session->compact(onEvent); },
         [this](const AgentEvent &event) { show(event); },
