@@ -8,8 +8,16 @@ class DesktopBrowser : public QObject {
     Q_OBJECT
 
 public:
-    explicit DesktopBrowser(const QString &scheme) : scheme_(scheme) { QDesktopServices::setUrlHandler(scheme, this, "open"); }
-    ~DesktopBrowser() override { QDesktopServices::unsetUrlHandler(scheme_); }
+    explicit DesktopBrowser(const QString &scheme) : scheme_(scheme)
+    {
+        qputenv("BROWSER", "true"); // else nothing would open them here
+        QDesktopServices::setUrlHandler(scheme, this, "open");
+    }
+    ~DesktopBrowser() override
+    {
+        QDesktopServices::unsetUrlHandler(scheme_);
+        qunsetenv("BROWSER");
+    }
     Q_SLOT void open(const QUrl &address) { opened.append(address.toString()); }
 
     QStringList opened;

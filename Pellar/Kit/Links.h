@@ -2,6 +2,7 @@
 
 #include <QQmlEngine>
 
+// What no program is there for is said in a box.
 class Links : public QObject {
     Q_OBJECT
     QML_ELEMENT

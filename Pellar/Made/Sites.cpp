@@ -8,9 +8,6 @@
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
 
-#include <QDesktopServices>
-#include <QUrl>
-
 QString Sites::address(const Service &service)
 {
     return Services::local(service).toString();
@@ -204,7 +201,7 @@ void Sites::browse(const QString &id)
     const auto open = [this, id] {
         const std::optional<Site> site = find(id);
         if (site && !site->address().isEmpty())
-            QDesktopServices::openUrl(site->address());
+            Links::open(site->address());
     };
     const std::optional<Site> site = find(id);
     if (site && !site->isRunning())

@@ -24,6 +24,17 @@ TEST(Creations, OpenAsTheirBlueprintSays)
     EXPECT_EQ(browser.opened, QStringList{preview->address});
     EXPECT_EQ(Services::stop("shop"), 1);
 
+    // A computer without a browser, whose desktop says all the same that it has opened the page.
+    const QByteArray programs = qgetenv("PATH");
+    qunsetenv("BROWSER");
+    Files::makeFolder(folder.filePath("bin"));
+    Files::write(folder.filePath("bin/xdg-mime"), "#!/bin/sh\n");
+    QFile::setPermissions(folder.filePath("bin/xdg-mime"), QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", QFile::encodeName(folder.filePath("bin")));
+    EXPECT_EQ(failure([&] { open("serve: ."); }), "Couldn't open it. There's no web browser on this computer.");
+    qputenv("PATH", programs);
+    Services::stop("shop");
+
     const DesktopBrowser desktop("file");
     Files::write(folder.filePath("notes.md"), "Notes");
     Files::write(folder.filePath("start.sh"), "echo");

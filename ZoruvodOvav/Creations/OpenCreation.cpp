@@ -16,6 +16,8 @@ static void openAddress(const QUrl &address)
 {
     if (!MainThread::get([address] { return QDesktopServices::openUrl(address); }))
         throw Failure("Couldn't open it.");
+    if (const QString trouble = Opening::trouble(address); !trouble.isEmpty())
+        throw Failure("Couldn't open it. " + trouble);
 }
 
 // The file that "open NOTES.pdf" names; nothing for any other command.
