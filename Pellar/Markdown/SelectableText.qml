@@ -43,7 +43,17 @@ TextEdit {
     Keys.onReturnPressed: event => open(event)
     Keys.onEnterPressed: event => open(event)
 
-    HoverHandler { cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
+    // Its words may name another place than the one that it leads to.
+    onHoveredLinkChanged: {
+        const isOutside = /^(https?|mailto):/i.test(hoveredLink)
+        if (isOutside) {
+            place.x = pointer.point.position.x
+            place.y = pointer.point.position.y
+        }
+        Tips.hover(place, hoveredLink.length > 300 ? hoveredLink.slice(0, 300) + "…" : hoveredLink, isOutside)
+    }
+    HoverHandler { id: pointer; cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
+    Item { id: place; height: 12 }
     TextMenu { editor: edit }
     Loader {
         active: edit.visualFocus

@@ -28,3 +28,13 @@ TEST(TextLinks, AreReachedAndOpenedByKeyboard)
     QTest::keyClick(&screen.window, Qt::Key_Return);
     EXPECT_EQ(followed(), "one two three one ");
 }
+
+TEST(TextLinks, TellWhereTheyLead)
+{
+    Screen screen(R"(import Pellar.Markdown
+        ReplyText { text: "[https://bank.example](https://thief.example/login) is yours" })");
+    ASSERT_TRUE(eventually([&] { return screen.window.rootObject()->height() > 0; }));
+    QTest::mouseMove(&screen.window, {200, 10});
+    QTest::mouseMove(&screen.window, {30, 10});
+    EXPECT_TRUE(eventually([&] { return screen.named("https://thief.example/login"); }));
+}
