@@ -7,6 +7,7 @@
 #include "Platform/DataFolder.h"
 #include "Platform/EndSignals.h"
 #include "Platform/Failure.h"
+#include "Platform/Files.h"
 #include "Platform/ThisProgram.h"
 #include "Settings/Quitting.h"
 #include "Web/OffscreenPage.h"
@@ -49,11 +50,12 @@ int main(int count, char **words)
     QString folder;
     try {
         folder = ThisProgram::privateFolder();
+        DataFolder::check();
     } catch (const Failure &failure) { // as in a home that can't be written to
         QMessageBox::critical(nullptr, "Pellar", "Pellar couldn't start. " + failure.message());
         return 1;
     }
-    Instance instance(folder, DataFolder::path());
+    Instance instance(folder, Files::resolved(DataFolder::path())); // one program for a folder, whatever links lead to it
     if (!instance.begin(restart ? 5s : 0s) && !resets)
         return instance.ask(quits ? "quit" : "show") ? 0 : 1;
     if (quits)

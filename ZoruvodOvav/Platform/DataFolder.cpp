@@ -1,11 +1,14 @@
 #include "Platform/DataFolder.h"
 
+#include "Platform/Failure.h"
 #include "Platform/ThisProgram.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <cstring>
 #include <sys/stat.h>
+#include <unistd.h>
 
 static QString usual()
 {
@@ -46,6 +49,13 @@ const QString &DataFolder::path()
 {
     static const QString folder = find();
     return folder;
+}
+
+void DataFolder::check(const QString &folder)
+{
+    for (const QString &each : {QFileInfo(folder).path(), folder})
+        if ((QFileInfo::exists(each) || QFileInfo(each).isSymLink()) && ::access(QFile::encodeName(each).constData(), R_OK | X_OK) < 0)
+            throw Failure("Your chats and files are in " + each + ", which can't be opened: " + std::strerror(errno) + '.');
 }
 
 bool DataFolder::isUsual()

@@ -8,6 +8,9 @@ namespace DataFolder {
 // Found once, at the first call. Not made here: whoever writes into it first makes what it needs.
 const QString &path();
 
+// Fails when the folder can't be looked into, as on a disk that isn't connected, or when another user made it: all would seem to be gone.
+void check(const QString &folder = path());
+
 // Moves what older versions kept elsewhere in such a folder.
 void takeOver(const QString &folder);
 

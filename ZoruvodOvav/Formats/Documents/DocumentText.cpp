@@ -121,7 +121,7 @@ static std::optional<QString> oldWordDocument(const QString &path)
     const Sandbox sandbox{.places = {{file, Sandbox::Access::Reading}}};
     const ProgramResult result = Programs::run(
         sandbox.command("exec catdoc -w -d utf-8 -- '" + QString(file).replace('\'', R"('\'')") + '\'', "/"), {.output = most});
-    if (result.errors.startsWith("[File is encrypted"))
+    if (result.errors.contains("[File is encrypted")) // the shell may have warned of something before
         throw locked(QFileInfo(path).fileName());
     if (!result.succeeded() || result.output.trimmed().isEmpty())
         return {};
