@@ -17,6 +17,7 @@ struct RoutineNotices {
     // `what` has happened to the routine: "failed", "is waiting on you".
     void tell(const Routine &routine, const Workspace &workspace, const QString &what, const QString &body) const
     {
-        tell("The routine " + routine.name + ' ' + what + (workspace.isDefault() ? QString() : " (" + workspace.name + ')'), body);
+        const bool isObvious = workspace.isDefault() && Workspaces::shown().isDefault(); // or its question would be looked for in vain
+        tell("The routine " + routine.name + ' ' + what + (isObvious ? QString() : " (" + workspace.name + ')'), body);
     }
 };

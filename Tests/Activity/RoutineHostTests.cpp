@@ -1,4 +1,5 @@
 #include "Activity/RoutineDesk.h"
+#include "Activity/RoutineNotices.h"
 #include "Hurry.h"
 #include "LocalServer.h"
 #include "Platform/DataFolder.h"
@@ -82,6 +83,8 @@ TEST_F(RoutineHostTest, LetsARunGoOnWhenTheUserHasAnswered)
     roster->runNow(routine);
     ASSERT_TRUE(eventually([&] { return roster->questions(routine).size() == 1; }));
     EXPECT_EQ(notices, QStringList{"The routine Tidy needs your answer (Trial): Run this? Terminal(make all)"});
+    const RoutineNotices elsewhere{[](const QString &title, const QString &) { EXPECT_EQ(title, "The routine Tidy failed (Default)"); }};
+    elsewhere.tell(routine, Workspaces::read(DataFolder::path(), "default"), "failed", "");
     EXPECT_TRUE(eventually([&] { return roster->running() == QStringList{"tidy"} && host.isAtWork(); }));
     const RoutineHost::Question question = host.questions().first();
     EXPECT_EQ(question.run->why, "There's no Chief of Staff to decide it.");
