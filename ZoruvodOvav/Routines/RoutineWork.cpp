@@ -147,7 +147,8 @@ static std::shared_ptr<Session> begin(const RoutineWork &work, const std::shared
     if (!model)
         throw Failure(agent.name + " has no model to think with.");
     const QString key = work.apiKey(*model), folder = agent.folder.value_or(work.workspace.files());
-    troubleWith([&] { Files::makeFolder(folder); }); // it may lie on a disk that isn't there now
+    if (!agent.folder) // the user's own may have another name now
+        troubleWith([&] { Files::makeFolder(folder); });
     return std::make_shared<Session>(Session::New{.agent = agent,
         .model = *model,
         .apiKey = key,

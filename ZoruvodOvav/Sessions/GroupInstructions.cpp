@@ -68,14 +68,10 @@ static QString tasks(const Project &project, const Agent &agent)
 QString Instructions::project(const Project &project, const Agent &agent)
 {
     const Workspace workspace = Workspaces::current();
-    const char *missing =
-        " That folder isn't there: it was moved or renamed, its disk isn't connected, or it was never made. Tell the user, "
-        "and don't make it unless they say so.";
     QString text = "# Project: " + project.name + "\n\n" + (project.member(agent.handle) ? "You're a member of" : "You're working on") +
         " the user's project " + project.name + (project.description.isEmpty() ? "." : ": " + project.description) + "\nIts files are in " +
-        PathPattern::abbreviated(project.folder) + ", where this session works." + (QFileInfo::exists(project.folder) ? "" : missing) +
-        "\nIts settings, members and brief are in " + PathPattern::abbreviated(project.file) +
-        " (changing it needs the user's approval, and applies to sessions started after)." +
+        PathPattern::abbreviated(project.folder) + ", where this session works.\nIts settings, members and brief are in " +
+        PathPattern::abbreviated(project.file) + " (changing it needs the user's approval, and applies to sessions started after)." +
         Text::following("\n\n## Brief\n\n", project.brief);
     if (!project.members.isEmpty()) {
         text += "\n\n## Members\n\n";

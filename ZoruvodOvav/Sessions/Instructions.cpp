@@ -306,11 +306,13 @@ static QString notes(const Model &model)
 QString Instructions::computer(const std::optional<Model> &model, const QString &folder, const QDateTime &now)
 {
     const QLocale locale;
+    const char *missing = " That folder isn't there now: it was moved or renamed, its disk isn't connected, or it was never made. Tell the "
+                          "user, and don't make it unless they say so.";
     return "# This computer\n\n- The session started " + locale.toString(now.date(), QLocale::LongFormat) + " at " +
         locale.toString(now.time(), QLocale::ShortFormat) + ", time zone " + QString::fromLatin1(QTimeZone::systemTimeZoneId()) +
         ". For the time now, use get_current_date_time.\n- " SYSTEM_NAME " (" + QSysInfo::prettyProductName() + "). User " +
         QFileInfo(QDir::homePath()).owner() + ", home folder " + QDir::homePath() + ".\n- You work in " + PathPattern::abbreviated(folder) +
-        ": commands run there in " SHELL_NAME ", and relative paths start there." +
+        ": commands run there in " SHELL_NAME ", and relative paths start there." + (QFileInfo::exists(folder) ? "" : missing) +
         (model ? "\n- You are " + model->name + " (" + model->reference() + "), working through the harness." : QString());
 }
 
