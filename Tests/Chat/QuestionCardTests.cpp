@@ -78,6 +78,26 @@ TEST(QuestionCard, LetsAllOfACommandBeRead)
         [&] { return std::any_of(parts.begin(), parts.end(), [](QQuickItem *part) { return part->property("atYEnd").toBool(); }); }));
 }
 
+TEST(QuestionCard, ShowsTheNextLetterFromItsBeginning)
+{
+    const auto letter = [](const QString &to) {
+        PendingApproval pending = asking({});
+        pending.request.preview = "To: " + to + QString("\nline").repeated(30);
+        return pending;
+    };
+    const PendingApproval first = letter("ann"), next = letter("bo");
+    Card card(first);
+    const auto view = [&](const PendingApproval &pending) -> QQuickItem * {
+        const QList<QQuickItem *> parts = card.screen.named(*pending.request.preview)->childItems();
+        const auto found = std::ranges::find_if(parts, [](QQuickItem *part) { return part->property("contentY").isValid(); });
+        return found == parts.end() ? nullptr : *found;
+    };
+    ASSERT_NE(view(first), nullptr);
+    view(first)->setProperty("contentY", 200);
+    card.screen.window.rootObject()->setProperty("pending", QVariant::fromValue(next));
+    EXPECT_EQ(view(next)->property("contentY").toReal(), 0) << "its recipient is out of sight";
+}
+
 TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
 {
     PendingApproval pending = asking({}, {"Terminal(ls)"});

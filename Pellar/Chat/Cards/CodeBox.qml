@@ -17,8 +17,10 @@ Box {
     radius: 8
     fill: Theme.paper
     line: Theme.primary(0.07)
+    onTextChanged: view.contentY = 0 // another text is read from its beginning
 
     Flickable {
+        id: view
         anchors { fill: parent; topMargin: 9; bottomMargin: 9 }
         contentHeight: words.height
         interactive: box.scrolls && contentHeight > height
