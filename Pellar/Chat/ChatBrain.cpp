@@ -10,6 +10,15 @@ ChatBrain::ChatBrain(const ChatKind &kind, const ChatSpeakers &speakers, const s
 {
     if (model_)
         standIn_ = health_.standIn(*model_);
+    // The card goes when what it tells isn't true any more, as when the user has replaced the key.
+    const auto look = [this] {
+        if (!keyBlock() || blocked({}, {}))
+            return;
+        set_keyBlock({});
+        emit givesBack({});
+    };
+    connect(&health_, &KeyHealth::troublesChanged, this, look);
+    connect(&health_, &KeyHealth::unreachableChanged, this, look);
 }
 
 std::optional<Model> ChatBrain::model() const

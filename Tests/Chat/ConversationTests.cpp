@@ -1,3 +1,4 @@
+#include "AIs/PlayedVendor.h"
 #include "Chat/Chats.h"
 #include "Chat/OpenChats.h"
 #include "Chat/Panels/ChatContents.h"
@@ -129,6 +130,7 @@ TEST_F(ConversationTest, CanBeReadWhenItsModelWasRemoved)
 
 TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
 {
+    const PlayedVendor vendor("openai", "first");
     const auto first = chat(NewModelChat{.model = Providers::named("openai")->models().first(), .store = {}});
     health.pretend("openai", true);
     ASSERT_TRUE(eventually([&] { return health.isInTrouble("openai"); }));
@@ -138,6 +140,14 @@ TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
     first->brain()->closeKeyBlock();
     EXPECT_FALSE(first->brain()->keyBlock());
     EXPECT_EQ(first->unsent(), "Hello");
+
+    first->draft()->clear();
+    first->send("Hello");
+    ASSERT_TRUE(first->brain()->keyBlock());
+    health.pretend("openai", false);
+    EXPECT_FALSE(first->brain()->keyBlock()); // since it isn't true any more
+    EXPECT_EQ(first->draft()->text(), "Hello");
+    health.pretend("openai", true);
 
     first->send("Hello again");
     first->send("Are you there?");
