@@ -93,6 +93,11 @@ TEST(LiveItems, WhatIsSaidAgainKeepsItsPlaceWhenATranscriptIsShownAnew)
     EXPECT_EQ(shown(items), QStringList({"prompt|Hello", "reply|Hi", "prompt|More", "reply|Sure", "prompt|Go on"}));
     items.replaceFirst(5, LiveItems::of({{Role::Summary, "All of it"}}));
     EXPECT_EQ(items.rows().size(), 5);
+
+    // It failed with two files, and went through with one.
+    items.add({.kind = LiveItem::Prompt, .text = "Look", .files = {"/a.png", "/b.png"}});
+    items.replaceFirst(6, LiveItems::of({{Role::User, "(Attached: /a.png)\n\nLook"}}));
+    EXPECT_EQ(items.rows().last().files, QStringList{"/a.png"});
 }
 
 TEST(LiveItems, TellWhichFilesCameWithAPrompt)

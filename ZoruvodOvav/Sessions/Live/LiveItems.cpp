@@ -132,7 +132,7 @@ void LiveItems::replaceFirst(qsizetype count, QList<LiveItem> items)
     const auto end = rows().cbegin() + count;
     auto next = rows().cbegin();
     for (LiveItem &item : items) {
-        const auto same = std::find_if(next, end, [&](const LiveItem &shown) { return saySame(shown, item); });
+        const auto same = std::find_if(next, end, [&](const LiveItem &shown) { return saySame(shown, item) && shown.files == item.files; });
         if (same == end) {
             item.id = nextID_++;
         } else {
