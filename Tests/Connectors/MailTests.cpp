@@ -208,6 +208,7 @@ TEST(MailConnector, SendsToEverybodyOrNobody)
             letter.update(more);
             return call("send_message", letter).text;
         };
+        EXPECT_EQ(meant("mail", "send_message", {{"to", "x@example.org"}, {"subject", "No"}, {"body", ""}}), "From bob@example.org");
         EXPECT_EQ(send({"x@example.org", "refused@example.org"}, "No"),
             "Mail: RCPT TO <refused@example.org> failed: No such mailbox here. Nothing was sent.");
         EXPECT_EQ(send({"Xavier"}, "No"), "Xavier isn't an email address.");

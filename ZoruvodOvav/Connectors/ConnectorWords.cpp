@@ -88,9 +88,9 @@ std::optional<QString> ConnectorWords::question(const QString &tool, const Conne
 QString ConnectorWords::meant(const QString &tool, const Connector &connector, const Json &arguments)
 {
     static const QHash<QString, QString (*)(const Json &)> finders{{"mail move_messages", MailConnector::meant},
-        {"mail delete_messages", MailConnector::meant}, {"calendar update_event", CalendarConnector::meant},
-        {"calendar delete_event", CalendarConnector::meant}, {"reminders update_reminder", RemindersConnector::meant},
-        {"reminders delete_reminder", RemindersConnector::meant}};
+        {"mail delete_messages", MailConnector::meant}, {"mail send_message", MailConnector::sender},
+        {"calendar update_event", CalendarConnector::meant}, {"calendar delete_event", CalendarConnector::meant},
+        {"reminders update_reminder", RemindersConnector::meant}, {"reminders delete_reminder", RemindersConnector::meant}};
     const auto find = finders.value(connector.name + ' ' + tool);
     if (connector.kind != Connector::Kind::BuiltIn || !find)
         return {};

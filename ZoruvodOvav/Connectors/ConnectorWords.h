@@ -8,7 +8,8 @@ namespace ConnectorWords {
 // The question in plain words, with what the call is about; nothing for tools that others made. `arguments` are the call's.
 std::optional<QString> question(const QString &tool, const Connector &connector, const Json &arguments);
 
-// What the call would change, move or delete, as it is now: its ID tells a person nothing. Empty for other calls, and when it isn't there.
+// What a call's arguments don't tell a person: which events, reminders or letters their IDs stand for, as these are now, and whom a new
+// letter would be from. Empty when there is nothing to tell.
 QString meant(const QString &tool, const Connector &connector, const Json &arguments);
 
 // Whether the tool changes nothing and reaches nobody.

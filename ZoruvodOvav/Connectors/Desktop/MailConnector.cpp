@@ -477,6 +477,11 @@ static ConnectorResult composeMessage(const NewLetter &letter)
         .summary = "Opened in Mail"};
 }
 
+QString MailConnector::sender(const Json &arguments)
+{
+    return "From " + written(arguments).from.value_or(Mail()->usualSender());
+}
+
 static ConnectorResult sendMessage(const NewLetter &letter)
 {
     return inMail([&](const Mail &mail) -> ConnectorResult {

@@ -10,4 +10,7 @@ Connector connector();
 // The messages that a call would move, for a person.
 QString meant(const Json &arguments);
 
+// Whose address a new letter would go from, for a person.
+QString sender(const Json &arguments);
+
 }

@@ -85,6 +85,8 @@ public:
     virtual std::optional<QString> trash(const MailAccount &account) = 0; // the mailbox that really is it
     virtual void create(const MailAccount &account, const QString &mailbox) = 0;
 
+    virtual QString usualSender() = 0; // the address of letters that name none
+
     // When it returns, the server has taken the letter for everybody. Says what went wrong with the copy for the user.
     virtual QString send(const NewLetter &letter) = 0;
 };

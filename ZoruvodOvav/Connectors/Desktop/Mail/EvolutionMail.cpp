@@ -49,6 +49,7 @@ public:
         std::optional<bool> flagged) override;
     std::optional<QString> trash(const MailAccount &account) override;
     void create(const MailAccount &account, const QString &mailbox) override;
+    QString usualSender() override;
     QString send(const NewLetter &letter) override;
 
 private:
@@ -631,6 +632,11 @@ QString EvolutionMail::keepCopy(CamelMimeMessage *message, ESource *identity)
     } catch (const Cancelled &) {
         return "it was stopped."; // the letter is on its way all the same
     }
+}
+
+QString EvolutionMail::usualSender()
+{
+    return MailSending(session_, sources_, work_).usualSender();
 }
 
 QString EvolutionMail::send(const NewLetter &letter)

@@ -34,10 +34,21 @@ std::shared_ptr<ESource> MailSending::identity(const std::optional<QString> &add
     return identity;
 }
 
+static ESourceMailIdentity *writerOf(const std::shared_ptr<ESource> &identity)
+{
+    return static_cast<ESourceMailIdentity *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY));
+}
+
+QString MailSending::usualSender() const
+{
+    const auto identity = this->identity({});
+    return taken(e_source_mail_identity_dup_address(writerOf(identity)));
+}
+
 MailSending::Sent MailSending::send(const NewLetter &letter) const
 {
     const auto identity = this->identity(letter.from);
-    auto *writer = static_cast<ESourceMailIdentity *>(e_source_get_extension(identity.get(), E_SOURCE_EXTENSION_MAIL_IDENTITY));
+    ESourceMailIdentity *writer = writerOf(identity);
     const QString own = letter.from.value_or(taken(e_source_mail_identity_dup_address(writer)));
 
     // A line end in a head would make what follows a head of its own.

@@ -14,6 +14,7 @@ public:
         bool isKept = false; // by the server itself
     };
     Sent send(const NewLetter &letter) const;
+    QString usualSender() const;
 
 private:
     std::shared_ptr<ESource> identity(const std::optional<QString> &address) const;
