@@ -7,6 +7,7 @@
 #include "Platform/Files.h"
 #include "Platform/RunningWork.h"
 #include "Platform/Text.h"
+#include "Platform/Trouble.h"
 
 QString Sites::address(const Service &service)
 {
@@ -172,25 +173,37 @@ void Sites::follow(const QString &link)
     const QUrl address(link);
     if (address.scheme() != "http" || address.host() != "localhost")
         return Links::open(link);
-    using Found = std::pair<QList<Site>, QString>;
-    const auto look = [port = address.port(80), workspace = workspace_] {
-        return Found{Workspaces::within(workspace, [] { return gather(); }), SitePorts::folderAt(port)};
+    struct Found {
+        QList<Site> sites;
+        QString id; // of the creation that had the port
+        int port = 0;
     };
-    errands_.start(look, [self = shared_from_this(), address](std::future<Found> found) {
-        const auto [sites, folder] = found.get();
-        self->show(sites);
-        const auto served = std::ranges::find_if(sites, [&](const Site &site) { return Files::isAtOrIn(folder, site.id); });
-        const QString id = served == sites.end() ? QString() : served->id;
-        const auto open = [self, address, id] {
-            const std::optional<Site> site = self->find(id);
+    const auto look = [port = address.port(80), workspace = workspace_] {
+        return Workspaces::within(workspace, [&] {
+            Found found{.sites = gather(), .port = port};
+            const QString folder = SitePorts::folderAt(port);
+            for (const auto &[creation, project] : ArtifactSearch::creations()) {
+                if (!Files::isAtOrIn(folder, creation.folder))
+                    continue;
+                found.id = creation.folder;
+                if (std::ranges::find(found.sites, found.id, &Site::id) == found.sites.end()) // slides, for example
+                    troubleWith([&] { found.port = Services::pageOf(folder, creation).port(); });
+            }
+            return found;
+        });
+    };
+    errands_.start(look, [self = shared_from_this(), address](std::future<Found> looked) {
+        const Found found = looked.get();
+        self->show(found.sites);
+        const auto open = [self, address, found] {
+            const std::optional<Site> site = self->find(found.id);
             QUrl now = address;
-            if (site && site->isRunning())
-                now.setPort(QUrl(site->address()).port()); // another program may have its own
+            now.setPort(site && site->isRunning() ? QUrl(site->address()).port() : found.port); // another program may have its own
             Links::open(now.toString());
         };
-        const std::optional<Site> site = self->find(id);
+        const std::optional<Site> site = self->find(found.id);
         if (site && !site->isRunning())
-            self->start(id, open);
+            self->start(found.id, open);
         else
             open();
     });
