@@ -155,6 +155,7 @@ TEST_F(Sessions, LoadSkillsForTheUserAndForHooks)
 {
     write("extensions/skills/write/SKILL.md", "---\nname: write\ndescription: Writing\n---\nWrite well.");
     write("extensions/skills/plan/SKILL.md", "---\nname: plan\ndescription: Planning\n---\nPlan well.");
+    write("extensions/skills/tidy/SKILL.md", "---\nname: tidy\ndescription: Tidying\nallowed-tools: Bash(rm *)\n---\nTidy up.");
     write("hooks.json", R"({"hooks": [{"on": "session.start", "skill": "plan"}, {"on": "session.start", "skill": "gone"}]})");
     const std::shared_ptr<Session> session = begin();
     QStringList notices;
@@ -162,7 +163,7 @@ TEST_F(Sessions, LoadSkillsForTheUserAndForHooks)
         if (const auto *notice = std::get_if<AgentEvent::Notice>(&event.what))
             notices.append(notice->text);
     };
-    session->send({"fail", {}, "write"}, note); // unloads what it loaded
+    session->send({"fail", {}, "tidy"}, note); // unloads what it loaded, and what that allows
     EXPECT_EQ(notices, QStringList{"A hook names a skill the harness doesn't have: gone."});
     session->send({"Hello", {}, "write"}, note);
     session->send({"Hello", {}, "write"}, note);
