@@ -65,11 +65,15 @@ TEST_F(Sessions, OfOneChatLoseNothingToAFullDisk)
         second->send({"Three"}, ignore);
         first->send({"Four"}, ignore);
         second->send({"Five"}, ignore);
+        first->refresh();
+        const qint64 revision = first->revision();
+        second->refresh();
+        first->refresh();
+        EXPECT_EQ(first->revision(), revision); // they don't go on telling each other the same
     }
-    first->refresh(); // saves what couldn't be
     const QStringList all{"user: One", "user: Two", "user: Three", "user: Four", "user: Five"};
     EXPECT_EQ(prompts(*first), all);
-    EXPECT_EQ(prompts(*reopen(first->id)), all);
+    EXPECT_TRUE(eventually([&] { return prompts(*reopen(first->id)) == all; }));
 }
 
 TEST_F(Sessions, UndoATurnThatFails)

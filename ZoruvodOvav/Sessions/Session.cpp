@@ -229,7 +229,8 @@ void Session::refresh()
 {
     try {
         chat_->takeUpNewer(false);
-        if (chat_->state().unsaved && !chat_->isGone())
+        // What only found no room is written as soon as there is some. This waits until the old file could be kept.
+        if (const HeldSession::State state = chat_->state(); state.unsaved && state.keepsOldFile && !chat_->isGone())
             inTurn([&] { chat_->save([](const AgentEvent &) {}); });
     } catch (const Failure &) {
         // The next turn says so.

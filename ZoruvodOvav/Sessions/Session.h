@@ -79,7 +79,7 @@ public:
     void abandon(); // its folder is somebody else's by now: nothing more is written there
 
     // Takes up what another session of the same chat has saved, unless this one is in the middle of a turn, which did so itself. Saves
-    // what couldn't be saved before.
+    // what couldn't take an old file's place before.
     void refresh();
     // Grows whenever that brought something new: whoever shows the transcript shows it anew.
     qint64 revision() const;
