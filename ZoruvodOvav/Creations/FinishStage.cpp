@@ -127,6 +127,7 @@ static QStringList madeBy(const QStringList &lines, const Stage &stage)
     }
     QStringList paths = stage.produces + made;
     paths.removeIf([&](const QString &path) { return path.isEmpty() || sources.contains(path); });
+    paths.removeDuplicates();
     return paths;
 }
 
