@@ -45,15 +45,14 @@ TextEdit {
 
     // Its words may name another place than the one that it leads to.
     onHoveredLinkChanged: {
-        const isOutside = /^(https?|mailto):/i.test(hoveredLink)
-        if (isOutside) {
-            place.x = pointer.point.position.x
-            place.y = pointer.point.position.y
-        }
-        Tips.hover(place, hoveredLink.length > 300 ? hoveredLink.slice(0, 300) + "…" : hoveredLink, isOutside)
+        const address = hoveredLink.length > 300 ? hoveredLink.slice(0, 300) + "…" : hoveredLink
+        Tips.hover(place, address, /^(https?|mailto):/i.test(address))
     }
-    HoverHandler { id: pointer; cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor }
-    Item { id: place; height: 12 }
+    HoverHandler {
+        cursorShape: edit.hoveredLink ? Qt.PointingHandCursor : Qt.IBeamCursor
+        onPointChanged: if (!Tips.tip.visible) place.at = point.position
+    }
+    Item { id: place; property point at; x: at.x; y: at.y; height: 12 }
     TextMenu { editor: edit }
     Loader {
         active: edit.visualFocus
