@@ -1,9 +1,14 @@
+#include "Platform/Descriptor.h"
 #include "Platform/Json.h"
+#include "Platform/Task.h"
 #include "Tools/ToolTest.h"
 #include "Wait.h"
 #include "WorkTools/TerminalTool.h"
 
+#include <QLocalServer>
 #include <QTimeZone>
+#include <poll.h>
+#include <sys/socket.h>
 
 class WorkTools : public ToolTest { };
 
@@ -69,6 +74,37 @@ TEST_F(WorkTools, LeaveWhatTheyOpenedToTheUser)
     EXPECT_EQ(run("xdg-open letter.odt && echo open; sleep 60"),
         "Exit code: none (stopped by a signal)\nThe command was stopped after 3 seconds.\nOutput:\nopen\n");
     EXPECT_TRUE(eventually([&] { return Files::existing(folder + "/letter.odt") == "saved\n"; }));
+}
+
+// A program with a window, in which the user writes for longer than the command may take.
+TEST_F(WorkTools, LeaveOpenWhatTheUserWritesIn)
+{
+    Files::write(folder + "/office.py", R"(import os, socket, sys, time
+display = socket.socket(socket.AF_UNIX)
+display.connect(os.environ['WAYLAND_DISPLAY'])
+time.sleep(3)
+print('a warning', flush=True)
+open('letter.odt', 'a').write('saved'))");
+    const QByteArray display = qgetenv("WAYLAND_DISPLAY");
+    qputenv("WAYLAND_DISPLAY", QFile::encodeName(folder + "/screen"));
+    QLocalServer screen;
+    ASSERT_TRUE(screen.listen(folder + "/screen"));
+    Descriptor window;
+    Task taking([&] {
+        pollfd called{int(screen.socketDescriptor()), POLLIN, 0};
+        ::poll(&called, 1, 10'000);
+        window = Descriptor(::accept(called.fd, nullptr, nullptr));
+    });
+    Files::write(folder + "/letter.odt", "");
+    const ToolOutput output = TerminalTool(std::chrono::seconds(1))
+                                  .run(ToolInput(R"({"command": "(sleep 4; touch late) & python3 office.py; touch next"})"), context);
+    EXPECT_EQ(output.text,
+        "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n"
+        "What it had opened on the user's screen is still open.\n(no output)");
+    EXPECT_TRUE(eventually([&] { return Files::existing(folder + "/letter.odt") == "saved"; }));
+    sleepFor(std::chrono::milliseconds(1500));
+    EXPECT_FALSE(QFile::exists(folder + "/next") || QFile::exists(folder + "/late"));
+    display.isNull() ? qunsetenv("WAYLAND_DISPLAY") : qputenv("WAYLAND_DISPLAY", display);
 }
 
 TEST_F(WorkTools, TellTheTimeWhereTheUserIs)

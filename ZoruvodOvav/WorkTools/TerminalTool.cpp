@@ -22,13 +22,12 @@ static constexpr qint64 keptBytes = 20'000;
 const ToolDefinition &TerminalTool::definition() const
 {
     static const ToolDefinition definition{.name = "run_terminal_command",
-        .description =
-            "Run a command in " SHELL_NAME " on the user's " MACHINE
-            " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
-            "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
-            "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
-            "output come back. Open things for the user with xdg-open: any other program that the command waits for is closed after "
-            "120 seconds. The user may need to approve it, and may say no.",
+        .description = "Run a command in " SHELL_NAME " on the user's " MACHINE
+                       " and get its output and exit code. Use it for what a terminal command can answer: files and folders, the system, "
+                       "installed apps; to read or change a file, use read_file, edit_file or write_file instead. It runs in the session's "
+                       "folder (see your instructions) and gets no input; it's stopped after 120 seconds, and at most 20000 bytes of "
+                       "output come back. Open things for the user with xdg-open, or the command waits until they are closed. The user may "
+                       "need to approve it, and may say no.",
         .inputSchema = R"json({"type": "object", "properties": {
 "command": {"type": "string", "description": "The command to run, e.g. ls -la ~/Desktop"}
 }, "required": ["command"], "additionalProperties": false})json",
@@ -198,7 +197,7 @@ ToolOutput TerminalTool::run(const ToolInput &input, const ToolContext &context)
     const QString origin = originIn(files);
     const QDateTime begun = QDateTime::currentDateTime().addMSecs(-20); // files are stamped by a coarser clock
     const ShellResult result = context.sandbox ? Shell::runIn(*context.sandbox, line, context.folder, limit_, keptBytes)
-                                               : Shell::run(preparation + line, context.folder, limit_, keptBytes, carefulGit());
+                                               : Shell::runBesideUser(preparation + line, context.folder, limit_, keptBytes, carefulGit());
     if (!origin.isEmpty())
         passOn(origin, placesOf(files, context.folder), begun);
     const QString code = result.exitCode ? QString::number(*result.exitCode) : "none (stopped by a signal)";
@@ -206,6 +205,8 @@ ToolOutput TerminalTool::run(const ToolInput &input, const ToolContext &context)
         .text = "Exit code: " + code + '\n', .summary = linesOf(result.output), .succeeded = result.exitCode == 0 && !result.timedOut};
     if (result.timedOut)
         output.text += QString("The command was stopped after %1 seconds.\n").arg(limit_.count());
+    if (result.isLeftOpen)
+        output.text += "What it had opened on the user's screen is still open.\n";
     if (result.totalBytes > keptBytes)
         output.text += QString("The output was cut to its first %1 of %2 bytes.\n").arg(keptBytes).arg(result.totalBytes);
     output.text += result.output.isEmpty() ? "(no output)" : "Output:\n" + result.output;

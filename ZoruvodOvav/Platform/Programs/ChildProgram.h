@@ -16,6 +16,7 @@ struct ProgramCommand {
     QMap<QString, QString> environment{}; // added to this program's own
     QByteArray input{}; // what it reads before its input ends
     bool mergesErrors = false; // errors come in the stream of the output, in the order in which both were written
+    bool leavesWindows = false; // what has windows on the user's screen stays open when the rest is ended
 };
 
 // How a program ended.
@@ -67,15 +68,21 @@ public:
     // To the whole group, from any thread. Does nothing once `end` has returned.
     void signal(int number);
 
+    // Whether windows were left open, and the rest was killed.
+    bool isLeftOpen() const { return isLeftOpen_; }
+
 private:
     bool follow(const std::function<bool()> &goesOn, const Take &take, std::optional<BootClock::time_point> limit, std::stop_token stop);
     bool hasUnwritten();
     void writeOn();
 
+    const bool leavesWindows_;
+    std::atomic<bool> isLeftOpen_ = false;
     pid_t id_ = 0;
     Descriptor process_; // readable when the program has ended
     Descriptor output_;
     Descriptor errors_;
+    Descriptor outputOfWindows_; // the same output, for whoever reads it on when they are left open
     Descriptor wake_; // readable when whoever follows has something else to see to
 
     std::mutex mutex_;

@@ -48,6 +48,7 @@ ProgramResult Programs::runOrStop(const ProgramCommand &command, const ProgramLi
     }
     if (!endedByItself)
         program.stop(take, 5s);
+    result.isLeftOpen = program.isLeftOpen();
     const ProgramEnd end = program.end();
     if (endedByItself && !end.bySignal)
         result.exitCode = end.number;

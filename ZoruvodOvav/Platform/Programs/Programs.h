@@ -12,6 +12,7 @@ struct ProgramLimits {
 struct ProgramResult {
     std::optional<int> exitCode{}; // absent when a signal ended it or it was stopped
     bool timedOut = false;
+    bool isLeftOpen = false; // it was stopped, but for its windows
     QByteArray output{};
     QByteArray errors{};
     qint64 totalBytes = 0; // of all that it wrote

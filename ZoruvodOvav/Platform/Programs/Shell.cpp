@@ -16,13 +16,22 @@ static ShellResult resultOf(ProgramCommand shell, std::chrono::milliseconds time
     return {.exitCode = result.exitCode,
         .output = QString::fromUtf8(result.output),
         .totalBytes = result.totalBytes,
-        .timedOut = result.timedOut};
+        .timedOut = result.timedOut,
+        .isLeftOpen = result.isLeftOpen};
 }
 
 ShellResult Shell::run(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
     const QMap<QString, QString> &environment)
 {
     return resultOf(command(line, folder, environment), timeout, outputLimit);
+}
+
+ShellResult Shell::runBesideUser(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
+    const QMap<QString, QString> &environment)
+{
+    ProgramCommand shell = command(line, folder, environment);
+    shell.leavesWindows = true;
+    return resultOf(shell, timeout, outputLimit);
 }
 
 ShellResult Shell::runIn(

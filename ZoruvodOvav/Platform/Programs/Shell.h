@@ -7,6 +7,7 @@ struct ShellResult {
     QString output{}; // standard output and errors together
     qint64 totalBytes = 0; // of all that it wrote
     bool timedOut = false;
+    bool isLeftOpen = false; // it was stopped, but for its windows
 };
 
 // Command lines, which the user's login shell reads.
@@ -15,6 +16,10 @@ namespace Shell {
 // Runs the line to its end. It is stopped when the time is up or the work is cancelled; both give a result with what it wrote
 // until then. Keeps the first `outputLimit` bytes. Fails when the shell can't be started.
 ShellResult run(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
+    const QMap<QString, QString> &environment);
+
+// The same, but what it has on the user's screen stays open when it is stopped: the user may be writing there.
+ShellResult runBesideUser(const QString &line, const QString &folder, std::chrono::milliseconds timeout, qint64 outputLimit,
     const QMap<QString, QString> &environment);
 
 // The same for a line that nobody allowed: it runs in the sandbox, with nothing of the user's own settings.

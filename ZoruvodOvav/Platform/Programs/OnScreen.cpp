@@ -1,0 +1,127 @@
+#include "Platform/Programs/OnScreen.h"
+
+#include "Platform/Descriptor.h"
+
+#include <QDir>
+#include <QMap>
+#include <QRegularExpression>
+#include <QSet>
+#include <algorithm>
+#include <csignal>
+#include <linux/netlink.h>
+#include <linux/rtnetlink.h>
+#include <linux/sock_diag.h>
+#include <linux/unix_diag.h>
+#include <sys/socket.h>
+
+// The sockets at which the display listens.
+static QByteArrayList displays()
+{
+    static const QRegularExpression local("^(?:unix)?:(\\d+)");
+    QByteArrayList places;
+    if (const QRegularExpressionMatch number = local.match(qEnvironmentVariable("DISPLAY")); number.hasMatch())
+        places.append("/tmp/.X11-unix/X" + number.captured(1).toLatin1());
+    if (const QByteArray name = qgetenv("WAYLAND_DISPLAY"); !name.isEmpty())
+        places.append(name.startsWith('/') ? name : qgetenv("XDG_RUNTIME_DIR") + '/' + name);
+    return places;
+}
+
+// The other ends of their connections, by their inodes. Only this list of the system's tells which two ends belong together.
+static QSet<quint32> connected()
+{
+    struct Request {
+        nlmsghdr head{.nlmsg_len = sizeof(Request), .nlmsg_type = SOCK_DIAG_BY_FAMILY, .nlmsg_flags = NLM_F_REQUEST | NLM_F_DUMP};
+        unix_diag_req what{.sdiag_family = AF_UNIX, .udiag_states = ~0u, .udiag_show = UDIAG_SHOW_NAME | UDIAG_SHOW_PEER};
+    } const request;
+    const QByteArrayList places = displays();
+    const Descriptor line(::socket(AF_NETLINK, SOCK_DGRAM | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
+    QSet<quint32> ends;
+    if (places.isEmpty() || ::send(line.number, &request, sizeof request, 0) < 0)
+        return ends;
+    alignas(nlmsghdr) char buffer[65536];
+    for (;;) {
+        ssize_t size = ::recv(line.number, buffer, sizeof buffer, 0);
+        if (size <= 0)
+            return ends;
+        for (auto *message = reinterpret_cast<nlmsghdr *>(buffer); NLMSG_OK(message, size); message = NLMSG_NEXT(message, size)) {
+            if (message->nlmsg_type != SOCK_DIAG_BY_FAMILY)
+                return ends;
+            auto *socket = static_cast<unix_diag_msg *>(NLMSG_DATA(message));
+            ssize_t left = message->nlmsg_len - NLMSG_LENGTH(sizeof *socket);
+            QByteArray name;
+            quint32 peer = 0;
+            for (auto *fact = reinterpret_cast<rtattr *>(socket + 1); RTA_OK(fact, left); fact = RTA_NEXT(fact, left))
+                if (fact->rta_type == UNIX_DIAG_NAME)
+                    name = QByteArray(static_cast<const char *>(RTA_DATA(fact)), RTA_PAYLOAD(fact)).replace('\0', "");
+                else if (fact->rta_type == UNIX_DIAG_PEER)
+                    peer = *static_cast<const quint32 *>(RTA_DATA(fact));
+            if (places.contains(name))
+                ends.insert(peer);
+        }
+    }
+}
+
+// The programs of a session with those that started them.
+static QMap<pid_t, pid_t> programsOf(pid_t session)
+{
+    QMap<pid_t, pid_t> parents;
+    for (const QString &id : QDir("/proc").entryList(QDir::Dirs)) {
+        QFile file("/proc/" + id + "/stat");
+        if (id.toInt() == 0 || !file.open(QFile::ReadOnly))
+            continue;
+        const QByteArray line = file.readAll();
+        const QByteArrayList facts = line.mid(line.lastIndexOf(')') + 2).split(' '); // state, parent, group, session
+        if (facts.value(3).toInt() == session)
+            parents[id.toInt()] = facts[1].toInt();
+    }
+    return parents;
+}
+
+static bool isAmong(const QSet<quint32> &ends, pid_t program)
+{
+    const QString folder = QString("/proc/%1/fd/").arg(program);
+    const QStringList files = QDir(folder).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+    return std::ranges::any_of(files, [&](const QString &file) {
+        char target[64]{};
+        const ssize_t size = ::readlink(QFile::encodeName(folder + file).constData(), target, sizeof target);
+        const QByteArray name(target, std::max<ssize_t>(size, 0));
+        return name.startsWith("socket:[") && ends.contains(name.mid(8).chopped(1).toUInt());
+    });
+}
+
+static bool isShell(pid_t program)
+{
+    static const QByteArrayList shells{"bash", "dash", "sh", "zsh"};
+    QFile file(QString("/proc/%1/comm").arg(program));
+    return file.open(QFile::ReadOnly) && shells.contains(file.readAll().trimmed());
+}
+
+std::optional<bool> OnScreen::leaveAlone(pid_t session)
+{
+    const QSet<quint32> ends = connected();
+    const QMap<pid_t, pid_t> parents = programsOf(session);
+    QSet<pid_t> left;
+    for (const pid_t program : parents.keys())
+        if (!ends.isEmpty() && isAmong(ends, program))
+            left.insert(program);
+    if (left.isEmpty())
+        return {};
+    const QSet<pid_t> shown = left;
+    const auto descendsFromShown = [&](pid_t program) {
+        while (parents.contains(program) && !shown.contains(program))
+            program = parents[program];
+        return shown.contains(program);
+    };
+    for (const pid_t program : parents.keys())
+        if (descendsFromShown(program))
+            left.insert(program);
+    // A shell that waits for one would go on with its line.
+    for (const pid_t program : shown)
+        for (pid_t above = parents[program]; parents.contains(above); above = parents[above])
+            if (!isShell(above))
+                left.insert(above);
+    for (const pid_t program : parents.keys()) // the oldest first: a shell starts nothing more
+        if (!left.contains(program))
+            ::kill(program, SIGKILL);
+    return !left.contains(session);
+}
