@@ -64,7 +64,7 @@ TEST(MailConnector, ReadsAndFilesLetters)
         EXPECT_TRUE(call("list_messages", {{"account", "Work"}}).text.contains("- Statement 3 (flagged)"));
         call("set_flags", {{"ids", {"Work / INBOX / 3-7"}}, {"flagged", false}}); // it stays read
         EXPECT_EQ(call("list_messages", {{"account", "Work"}, {"unread_only", true}}).summary, "1 of 1 messages");
-        EXPECT_EQ(meant("mail", "delete_messages", {{"ids", {"Work / INBOX / 3-7", "Work / INBOX / 4-7"}}}),
+        EXPECT_EQ(meant("mail", "delete_messages", {{"ids", {"Work / INBOX / 3-7", "no ID", "Work / INBOX / 4-7"}}}),
             "“Statement 3” from The Bänk <bank@example.com>\n“Offer” from The Bänk <bank@example.com>");
         EXPECT_EQ(call("delete_messages", {{"ids", {"Work / INBOX / 3-7", "Work / INBOX / 4-7"}}}).text, "Moved 2 to the Trash.");
         EXPECT_EQ(ids("Trash").size(), 2);

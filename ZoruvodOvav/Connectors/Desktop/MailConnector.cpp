@@ -288,13 +288,12 @@ static ConnectorResult readMessages(const Json &fields)
     });
 }
 
-// Does the same to all messages that lie together, and tells how each fared. `head` says what was done to so many, `hint` what that means.
-template <class Action>
-static ConnectorResult changed(
-    const QStringList &ids, const Mail &mail, Action action, const std::function<QString(qsizetype)> &head, const QString &hint = "")
+// The numbers of the messages that lie together, by account and mailbox.
+using Together = QMap<std::pair<QString, QString>, QStringList>;
+
+static Together together(const QStringList &ids, const Mail &mail, QHash<QString, QString> &troubles)
 {
-    QMap<std::pair<QString, QString>, QStringList> together; // numbers by account and mailbox
-    QHash<QString, QString> troubles; // by ID
+    Together together;
     for (const QString &id : ids) {
         const QString trouble = troubleWith([&] {
             const Place place = mail.place(id);
@@ -305,6 +304,16 @@ static ConnectorResult changed(
         if (!trouble.isEmpty())
             troubles.insert(id, trouble);
     }
+    return together;
+}
+
+// Does the same to all messages that lie together, and tells how each fared. `head` says what was done to so many, `hint` what that means.
+template <class Action>
+static ConnectorResult changed(
+    const QStringList &ids, const Mail &mail, Action action, const std::function<QString(qsizetype)> &head, const QString &hint = "")
+{
+    QHash<QString, QString> troubles; // by ID
+    const Together together = ::together(ids, mail, troubles);
     for (const auto &[place, numbers] : together.asKeyValueRange()) {
         throwIfCancelled();
         MailStore::Troubles single;
@@ -337,11 +346,14 @@ QString MailConnector::meant(const Json &arguments)
 {
     const Mail mail;
     QStringList lines;
-    for (const QString &id : ids(arguments, 50)) {
-        const Place place = mail.place(id);
-        for (const Letter &letter : mail->heads(mail.account(place.account), place.mailbox, {place.number}))
-            lines.append("“" + Text::first(letter.subject.simplified(), 200) + "” from " + Text::first(letter.from.simplified(), 200));
-    }
+    QHash<QString, QString> troubles; // the call itself will tell them
+    const Together together = ::together(ids(arguments, 50), mail, troubles);
+    for (const auto &[place, numbers] : together.asKeyValueRange())
+        troubleWith([&] {
+            for (const Letter &letter : mail->heads(mail.account(place.first), place.second, numbers))
+                lines.append("“" + Text::first(letter.subject.simplified(), 200) + "” from " + Text::first(letter.from.simplified(), 200));
+        });
+    throwIfCancelled();
     return lines.join('\n');
 }
 
