@@ -10,15 +10,18 @@ ChatBrain::ChatBrain(const ChatKind &kind, const ChatSpeakers &speakers, const s
 {
     if (model_)
         standIn_ = health_.standIn(*model_);
-    // The card goes when what it tells isn't true any more, as when the user has replaced the key.
+    // The card goes when what it tells isn't true any more, as when the user has replaced the key, or taken a backup in another chat.
     const auto look = [this] {
         if (!keyBlock() || blocked({}, {}))
             return;
         set_keyBlock({});
         emit givesBack({});
     };
-    connect(&health_, &KeyHealth::troublesChanged, this, look);
-    connect(&health_, &KeyHealth::unreachableChanged, this, look);
+    // Later than in this call: the user may just be taking the backup here.
+    connect(&health_, &KeyHealth::troublesChanged, this, look, Qt::QueuedConnection);
+    connect(&health_, &KeyHealth::unreachableChanged, this, look, Qt::QueuedConnection);
+    connect(&health_, &KeyHealth::standInsChanged, this, look, Qt::QueuedConnection);
+    connect(&health_, &KeyHealth::displacedChanged, this, look, Qt::QueuedConnection);
 }
 
 std::optional<Model> ChatBrain::model() const

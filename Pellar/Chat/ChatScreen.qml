@@ -23,6 +23,7 @@ FocusScope {
 
     readonly property bool hasNews: chat.hasNews
     readonly property Conversation turn: chat.atWork
+    property Conversation elsewhere // the same chat in another window, where the user wrote last
     readonly property bool isWorking: turn.isBusy && turn.approvals.pending.length === 0
     property bool isTurn // and not only the opening of the chat
     readonly property bool isActive: Window.active
@@ -52,6 +53,7 @@ FocusScope {
             leaving.start()
     }
 
+    onTurnChanged: if (turn !== chat) elsewhere = turn
     onIsWorkingChanged: Qt.callLater(followWork) // when the chat has said all that has changed
     onHasNewsChanged: if (hasNews) Qt.callLater(() => { if (Window.window) entries.news.say(() => chat.takeNews()) }) // the screen may be taken away by then
     // The outline would cover what is written in the large box, and in a narrow chat the find field: the one closes the other.
@@ -114,7 +116,7 @@ FocusScope {
                     greeting: screen.chat.greeting
                     pending: screen.turn.approvals.pending
                     asksForAnother: screen.turn.asksForAnother
-                    failure: screen.chat.failure
+                    failure: screen.chat.failure || (screen.elsewhere?.failure ?? "")
                     isFinding: bar.isFinding
                     finding: bar.wanted
                     work: screen.work

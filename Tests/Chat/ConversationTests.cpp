@@ -145,7 +145,7 @@ TEST_F(ConversationTest, HoldsAMessageBackWhileItsModelFails)
     first->send("Hello");
     ASSERT_TRUE(first->brain()->keyBlock());
     health.pretend("openai", false);
-    EXPECT_FALSE(first->brain()->keyBlock()); // since it isn't true any more
+    EXPECT_TRUE(eventually([&] { return !first->brain()->keyBlock(); })); // since it isn't true any more
     EXPECT_EQ(first->draft()->text(), "Hello");
     health.pretend("openai", true);
 
@@ -260,8 +260,13 @@ TEST_F(ConversationTest, ShowsATurnThatRunsInAnotherWindow)
     EXPECT_EQ(here->draft()->text(), "slow");
     EXPECT_EQ(lines(*here), lines(*there));
     here->draft()->clear();
+    there->send("fail");
+    ASSERT_TRUE(rests(*there));
+    EXPECT_FALSE(there->failure().isEmpty());
+    here->draft()->clear();
     here->send("Hello");
     ASSERT_TRUE(rests(*here));
+    EXPECT_TRUE(there->failure().isEmpty());
     EXPECT_TRUE(eventually([&] { return lines(*there).last() == lines(*here).last() && lines(*later).last() == lines(*here).last(); }));
     EXPECT_EQ(lines(*later), lines(*here));
 }

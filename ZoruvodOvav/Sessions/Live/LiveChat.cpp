@@ -49,6 +49,7 @@ void LiveChat::watch(const std::shared_ptr<LiveChat> &other)
         return;
     if (watched_)
         endWatching();
+    set_failure({});
     watched_ = other;
     copied_ = items_.rows().size();
     apart_ = apart_.value_or(copied_);
