@@ -173,23 +173,21 @@ static QStringList closedIn(const QString &folder)
     return closed;
 }
 
-// A snapshot in the midst of somebody's merge would end it, with both sides' lines and the signs between them in the files. One on top of
-// an earlier state would be out of sight as soon as they come back from there.
-static void leaveToItsUser(const QString &folder)
+std::optional<QString> Git::workOfItsUser(const QString &folder)
 {
     const QString git = folder + "/.git/", name = "“" + folder.section('/', -1) + "”";
     for (const char *sign : {"MERGE_HEAD", "CHERRY_PICK_HEAD", "rebase-merge", "rebase-apply"})
         if (QFileInfo::exists(git + sign))
-            throw Failure("Changes are being merged with git in " + name +
-                ": nothing there can be changed until the user has finished the merge or given it up.");
+            return "Changes are being merged with git in " + name +
+                ": nothing there can be changed until the user has finished the merge or given it up.";
     if (const std::optional<QString> head = Files::textIfReadable(git + "HEAD"); head && !head->startsWith("ref: "))
-        throw Failure("The user has gone back to an earlier state of " + name +
-            " with git: nothing there can be changed until they have checked out its branch again.");
+        return "The user has gone back to an earlier state of " + name +
+            " with git: nothing there can be changed until they have checked out its branch again.";
+    return {};
 }
 
 bool Git::commit(const QString &message, const QString &author, const QString &folder, Ignored ignored)
 {
-    leaveToItsUser(folder);
     if (!isRepository(folder))
         run({"init", "-q"}, folder);
     ignore({}, folder);

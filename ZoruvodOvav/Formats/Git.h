@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QStringList>
+#include <optional>
 
 // Snapshots of a folder: commits of a git repository in it. What only reads finds nothing where git fails.
 namespace Git {
@@ -20,7 +21,7 @@ bool isRepository(const QString &folder);
 QString run(const QStringList &arguments, const QString &folder);
 
 // Keeps everything in the folder as it is now; without changes there is no new snapshot, and it gives false. Makes the repository if there
-// is none. Fails while somebody merges there, or looks at an earlier state.
+// is none.
 enum class Ignored { Left, Kept }; // what a ".gitignore" names
 bool commit(const QString &message, const QString &author, const QString &folder, Ignored ignored = Ignored::Left);
 
@@ -29,6 +30,10 @@ void commitChanged(const QStringList &files, const QString &message, const QStri
 
 // The same for these files alone, by their paths inside the folder.
 void commitOnly(const QStringList &files, const QString &message, const QString &author, const QString &folder);
+
+// Why a snapshot has to wait, or nothing. In the midst of somebody's merge it would end that, with both sides' lines and the signs between
+// them in the files; on top of an earlier state it would be out of sight as soon as they come back from there.
+std::optional<QString> workOfItsUser(const QString &folder);
 
 // What was changed, added or removed since the last snapshot, as paths inside the folder.
 QStringList changedFiles(const QString &folder);

@@ -47,6 +47,8 @@ bool Knowledge::keepWorkByHand(const KnowledgeBundle &bundle)
 
 bool Knowledge::snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle)
 {
+    if (const std::optional<QString> work = Git::workOfItsUser(bundle.folder))
+        throw Failure(*work);
     return Git::commit(message, author, bundle.folder, Git::Ignored::Kept);
 }
 
@@ -127,7 +129,7 @@ bool Knowledge::isSavedByHand(const DocumentFile &file)
         if (entry.key == "generated" || entry.key == "verified")
             if (const auto at = Dates::read(time.match(entry.lines.join('\n')).captured(1)))
                 written = std::max(written, at->toSecsSinceEpoch());
-    return QFileInfo(file.path).lastModified().toSecsSinceEpoch() > written + 1;
+    return QFileInfo(file.path).lastModified().toSecsSinceEpoch() > written + 5; // it is saved a moment after it was marked
 }
 
 static Failure missing(const QString &name, const KnowledgeBundle &bundle)
