@@ -117,6 +117,7 @@ void MadeFileActions::save(const QString &content, const QString &destination, c
                 if (hand)
                     return hand->set_trouble(trouble);
                 auto *box = new QMessageBox(QMessageBox::Warning, "Save As", trouble, QMessageBox::Ok);
+                box->setTextFormat(Qt::PlainText);
                 box->setAttribute(Qt::WA_DeleteOnClose);
                 box->open();
             }

@@ -33,6 +33,7 @@ public:
 
 private:
     void write(Json line);
+    void settle();
 
     const std::shared_ptr<const OutsideContent> read_;
     std::mutex mutex_; // guards what follows
