@@ -232,7 +232,7 @@ TEST_F(ProjectTools, SplitAndMarkTasksAsTheirOwnersMay)
 {
     keep({{.id = 1, .title = "Menu", .owner = "menu"}, {.id = 2, .title = "Walls", .owner = "cy"},
         {.id = 7, .title = "Soups", .owner = "cy", .status = ProjectTask::Status::Done, .result = "Six", .parent = 1},
-        {.id = 8, .title = "Cakes", .owner = "cy", .parent = 1}});
+        {.id = 8, .title = "Cakes", .owner = "cy", .parent = 1}, {.id = 3, .title = "Rent", .owner = "pat"}});
     const auto split = [&](int id, const Json &parts) { return call("split_task", {{"id", id}, {"parts", parts}}); };
     const auto mark = [&](int id, const QString &status, const QString &result) {
         return call("update_task", {{"id", id}, {"status", status}, {"result", result}}).summary;
@@ -257,14 +257,15 @@ TEST_F(ProjectTools, SplitAndMarkTasksAsTheirOwnersMay)
     EXPECT_EQ(ProjectTasks::listing(kept(), false),
         "Goal: Open\n1. [todo] @menu: Menu\n   part 7. [done] @cy: Soups\n      Result: Six\n   part 9. [todo] @cy: Teas\n   part 10. "
         "[todo] "
-        "@bo: Prices\n2. [todo] @cy: Walls");
-    EXPECT_EQ(mark(9, "doing", ""), "doing · 0 of 2 done"); // the lead's team has it
+        "@bo: Prices\n2. [todo] @cy: Walls\n3. [todo] @pat: Rent");
+    EXPECT_EQ(mark(9, "doing", ""), "doing · 0 of 3 done"); // the lead's team has it
     EXPECT_EQ(mark(2, "done", "x"), "Not your task");
     EXPECT_EQ(mark(1, "done", ""), "Needs a result");
-    EXPECT_EQ(mark(1, "done", "In files/menu.md"), "done · 1 of 2 done");
-    EXPECT_EQ(mark(1, "todo", ""), "todo · 0 of 2 done");
-    EXPECT_EQ(mark(1, "done", ""), "done · 1 of 2 done");
-    EXPECT_EQ(call("read_tasks", Json::object()).summary, "1 of 2 done");
+    EXPECT_EQ(mark(1, "done", "In files/menu.md"), "done · 1 of 3 done");
+    EXPECT_EQ(mark(1, "todo", ""), "todo · 0 of 3 done");
+    EXPECT_EQ(mark(1, "done", ""), "done · 1 of 3 done");
+    EXPECT_EQ(mark(3, "done", "Pat has paid"), "done · 2 of 3 done"); // a person can't mark it
+    EXPECT_EQ(call("read_tasks", Json::object()).summary, "2 of 3 done");
 }
 
 TEST_F(ProjectTools, LeaveAListAloneThatCannotBeRead)

@@ -26,10 +26,13 @@ QString UpdateTaskTool::summary(const ToolInput &input) const
     return QString::number(TaskTools::idIn(input)) + " · " + JsonObject::text(input.fields(), "status").value_or("");
 }
 
-// Its owner, the project's lead, and the lead of the team whose task it is or belongs to.
+// Its owner, the project's lead, and the lead of the team whose task it is or belongs to. A person has no session in which to say that
+// they have done theirs, nor has an agent that was removed: without a lead, whoever is told marks it.
 static bool mayMark(const QString &caller, const ProjectTask &task, const TaskList &list, const Project &project)
 {
     if (caller.isEmpty() || task.owner.isEmpty() || caller == task.owner || caller == project.lead)
+        return true;
+    if (project.lead.isEmpty() && !Agents::named(task.owner, Agents::folder()) && !Teams::named(task.owner, Teams::folder()))
         return true;
     const auto whole = task.isPart() ? std::ranges::find(list.tasks, task.parent, &ProjectTask::id) : list.tasks.end();
     const QString owner = !task.isPart() ? task.owner : whole == list.tasks.end() ? QString() : whole->owner;
