@@ -131,7 +131,8 @@ TEST_F(ProjectTools, HandOutOnlyWhatCanBeDone)
             "user "
             "to send; mark it with update_task once they've done it.",
             "Task 7's owner, @dee, isn't one of the project's agents now: plan it again with another.",
-            "Task 8 is the Idle team's, which has no lead that can work here. Tell the user: they name one with /team @idle lead @handle.",
+            "Task 8 is the Idle team's, which has no lead that can work here. Tell the user: they name one on the team's page, and so can "
+            "the Chief of Staff.",
             "Task 9 is given twice.", "There's no task 10."}));
     EXPECT_EQ(problems({}), QStringList{"Give at least one task."});
     EXPECT_EQ(kept().tasks[8].status, ProjectTask::Status::Todo);

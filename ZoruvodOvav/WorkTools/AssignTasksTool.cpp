@@ -153,7 +153,8 @@ private:
         if (const std::optional<Agent> lead = named(team.lead, agents_))
             return *lead;
         throw Failure(label + " is the " + team.name +
-            " team's, which has no lead that can work here. Tell the user: they name one with /team @" + team.handle + " lead @handle.");
+            " team's, which has no lead that can work here. Tell the user: they name one on the team's page, and so can the Chief of "
+            "Staff.");
     }
 
     const TaskList &list_;
