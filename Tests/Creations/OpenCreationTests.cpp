@@ -25,14 +25,19 @@ TEST(Creations, OpenAsTheirBlueprintSays)
     EXPECT_EQ(Services::stop("shop"), 1);
 
     // A computer without a browser, whose desktop says all the same that it has opened the page.
-    const QByteArray programs = qgetenv("PATH");
+    const QByteArray programs = qgetenv("PATH"), shared = qgetenv("XDG_DATA_DIRS");
     qunsetenv("BROWSER");
     Files::makeFolder(folder.filePath("bin"));
     Files::write(folder.filePath("bin/xdg-mime"), "#!/bin/sh\n");
     QFile::setPermissions(folder.filePath("bin/xdg-mime"), QFile::ReadOwner | QFile::ExeOwner);
     qputenv("PATH", QFile::encodeName(folder.filePath("bin")));
+    qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
     EXPECT_EQ(failure([&] { open("serve: ."); }), "Couldn't open it. There's no web browser on this computer.");
+    Files::makeFolder(folder.filePath("applications"));
+    Files::write(folder.filePath("applications/mimeinfo.cache"), "[MIME Cache]\nx-scheme-handler/http=other.desktop;\n");
+    EXPECT_TRUE(open("serve: ."));
     qputenv("PATH", programs);
+    shared.isNull() ? qunsetenv("XDG_DATA_DIRS") : qputenv("XDG_DATA_DIRS", shared);
     Services::stop("shop");
 
     const DesktopBrowser desktop("file");

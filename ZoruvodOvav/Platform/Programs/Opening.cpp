@@ -1,5 +1,6 @@
 #include "Platform/Programs/Opening.h"
 
+#include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
 #include "Platform/Trouble.h"
 #include "Platform/Wording.h"
@@ -35,8 +36,20 @@ bool Opening::runs(const QString &file)
     return false;
 }
 
+// Not every desktop's answer to `xdg-mime` names what it would take, so its lists count too.
+static bool isListed(const QString &type)
+{
+    using Place = QStandardPaths;
+    const QStringList lists = Place::locateAll(Place::GenericDataLocation, "applications/mimeinfo.cache") +
+        Place::locateAll(Place::GenericConfigLocation, "mimeapps.list");
+    return std::ranges::any_of(
+        lists, [&](const QString &list) { return Files::read(list).value_or("").contains('\n' + type.toUtf8() + '='); });
+}
+
 static bool hasProgram(const QString &type)
 {
+    if (isListed(type))
+        return true;
     QByteArray name;
     const QString trouble = troubleWith([&] {
         name = Programs::run({.program = "xdg-mime", .arguments = {"query", "default", type}}, {.time = 5s, .output = 1000}).output;
