@@ -75,7 +75,8 @@ public:
     const QMap<QString, QString> &links() const { return links_; } // that its paths lead through
     const QStringList &named() const { return named_; }
     QStringList replaced() const;
-    QStringList deleted() const;
+    const QStringList &deleted() const { return deleted_; }
+    QStringList deletedUnnamed() const;
 
 private:
     using Words = QList<ShellWord>;
@@ -515,9 +516,9 @@ void Line::follow(const QString &command)
     }
 }
 
-QStringList Line::deleted() const
+QStringList Line::deletedUnnamed() const
 {
-    QStringList files = deleted_;
+    QStringList files;
     for (const auto &[words, folder] : followed_)
         files += deletedByPrograms(words, folder);
     files.removeDuplicates();
@@ -566,4 +567,9 @@ QStringList HomeGround::replaced(const PermissionRequest &request, const QString
 QStringList HomeGround::deleted(const PermissionRequest &request, const QString &folder)
 {
     return followed(request, folder).deleted();
+}
+
+QStringList HomeGround::deletedUnnamed(const PermissionRequest &request, const QString &folder)
+{
+    return followed(request, folder).deletedUnnamed();
 }

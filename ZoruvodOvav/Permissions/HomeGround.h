@@ -27,8 +27,10 @@ struct HomeGround {
 
     // The files that a command line may write over, wherever they lie, as far as its words tell.
     static QStringList replaced(const PermissionRequest &request, const QString &folder);
-    // The files and folders that it deletes.
+    // The files and folders that it deletes by their names.
     static QStringList deleted(const PermissionRequest &request, const QString &folder);
+    // The files that are lost though the line doesn't name them: whoever reads it can't tell which ones.
+    static QStringList deletedUnnamed(const PermissionRequest &request, const QString &folder);
 
     // In bytes. What agents didn't make is kept before a command writes over it unasked; a larger file is asked about.
     static constexpr qint64 largestKept = 250'000'000;

@@ -67,7 +67,10 @@ static QStringList lostByGit(const QList<ShellWord> &words, QString folder)
     }
     if (QStringList{"checkout", "reset", "restore", "switch"}.contains(command)) {
         const QString top = Git::run({"rev-parse", "--show-toplevel"}, folder).trimmed();
-        return filesIn(Git::run({"diff", "--name-only", "--no-renames", "--no-ext-diff", "--ignore-submodules", "-z", "HEAD"}, top), top);
+        const QStringList changed = Git::last(top).isEmpty()
+            ? QStringList{"ls-files", "-z"}
+            : QStringList{"diff", "--name-only", "--no-renames", "--no-ext-diff", "--ignore-submodules", "-z", "HEAD"};
+        return filesIn(Git::run(changed, top), top);
     }
     return {};
 }

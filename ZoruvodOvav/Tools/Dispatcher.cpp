@@ -87,31 +87,33 @@ ToolOutput Dispatch::run()
     return output;
 }
 
-// The user's files that the line deletes though they haven't said yes to it: all where a rule lets it, else what was saved while the
-// question waited. As many as can be copied without being felt.
+// The user's files that the line deletes though they haven't said yes to it: all where a rule lets it, or where it doesn't name them, else
+// what was saved while the question waited. As many as can be copied without being felt.
 QStringList Dispatch::deletedUnseen() const
 {
     constexpr int mostLooked = 20'000, most = 2000;
     qint64 room = HomeGround::largestKept;
     int looked = 0;
     QStringList files;
-    const auto look = [&](const QFileInfo &file) {
-        if (file.isSymLink() || !file.isFile() || file.size() > room || (asked_ && file.metadataChangeTime() < *asked_) ||
-            AgentWork::isSigned(file.filePath()))
+    const auto look = [&](const QFileInfo &file, const std::optional<QDateTime> &seen) {
+        if (files.size() == most || file.isSymLink() || !file.isFile() || file.size() > room ||
+            (seen && file.metadataChangeTime() < *seen) || AgentWork::isSigned(file.filePath()))
             return;
         files.append(file.filePath());
         room -= file.size();
     };
     for (const QString &path : HomeGround::deleted(*request_, context_.folder)) {
-        look(QFileInfo(path));
+        look(QFileInfo(path), asked_);
         if (QFileInfo(path).isSymLink())
             continue;
         QDirIterator below(path, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
         while (below.hasNext() && files.size() < most && ++looked < mostLooked) {
             below.next();
-            look(below.fileInfo());
+            look(below.fileInfo(), asked_);
         }
     }
+    for (const QString &path : HomeGround::deletedUnnamed(*request_, context_.folder))
+        look(QFileInfo(path), {});
     return files;
 }
 
