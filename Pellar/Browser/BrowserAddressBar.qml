@@ -40,7 +40,7 @@ Item {
         anchors { fill: parent; leftMargin: 10; rightMargin: 10 }
         spacing: 4
 
-        PanelIconButton { symbol: "chevron.left"; help: "Back"; enabled: bar.tab !== null && bar.tab.canGoBack; onClicked: bar.tab.goBack() }
+        PanelIconButton { symbol: "chevron.left"; help: "Back"; enabled: bar.tab !== null && (bar.tab.canGoBack || bar.tab.isCovered); onClicked: bar.tab.goBack() }
         PanelIconButton { symbol: "chevron.right"; help: "Forward"; enabled: bar.tab !== null && bar.tab.canGoForward; onClicked: bar.tab.goForward() }
         PanelIconButton {
             readonly property bool stops: bar.tab !== null && bar.tab.isLoading

@@ -406,7 +406,7 @@ struct BridgeWork {
         const Tab tab = this->tab(asked.tab);
         const auto step = this->step(tab);
         return lead(tab, "Went back", [](BrowserTab &tab) {
-            if (!tab.canGoBack())
+            if (!tab.canGoBack() && !tab.isCovered())
                 throw BrowserTrouble("There's no page to go back to in that tab.");
             tab.step(-1);
         });

@@ -109,8 +109,10 @@ void BrowserTab::step(int step)
 {
     ahead_.clear();
     dismiss();
+    const bool isBehind = step == -1 && isCovered();
     set_trouble({});
-    emit stepWanted(step);
+    if (!isBehind)
+        emit stepWanted(step);
 }
 
 void BrowserTab::load(const QUrl &url)

@@ -47,6 +47,7 @@ class BrowserTab : public QObject {
     Q_PROPERTY(QString name READ name NOTIFY changed)
     Q_PROPERTY(QString address READ address NOTIFY changed)
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY changed)
+    Q_PROPERTY(bool isCovered READ isCovered NOTIFY troubleChanged)
     Q_PROPERTY(QObject *page MEMBER page_ NOTIFY pageChanged) // the view, once there is one
 
 public:
@@ -57,6 +58,7 @@ public:
     QString name() const; // as people see it
     QString address() const; // as people see it: empty for an empty tab
     bool isEmpty() const;
+    bool isCovered() const { return !trouble().isEmpty() && isPageThere_; } // the page is still there behind the trouble
     Q_SIGNAL void changed();
     Q_SIGNAL void pageChanged();
 
@@ -77,7 +79,7 @@ public:
         wish();
         step(1);
     }
-    void step(int step); // the same for an agent
+    void step(int step); // the same for an agent. Back from a trouble is the page behind it, with what was written there
     Q_INVOKABLE void answer(bool agrees);
     // Closes it, unless the page holds words that nobody has kept and the user wants to stay there.
     Q_INVOKABLE void leave();

@@ -446,10 +446,13 @@ TEST_F(BrowserTest, SaysWhyThereIsNoPage)
     ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
     QTest::mouseClick(&screen->window, Qt::LeftButton, {}, QPoint(60, 160)); // nobody sees the page
     screen->type("\n");
-    screen->press("Try Again");
+    screen->press("Back to the Page");
     EXPECT_EQ(browser->tab()->trouble(), "");
     EXPECT_EQ(ask(Request::Read()).page->title, "Shop");
     EXPECT_TRUE(page->hasActiveFocus());
+    browser->goTo(at("shop", "/file"));
+    ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
+    EXPECT_EQ(ask(Request::Back()).page->title, "Shop"); // not the page before it
     browser->goTo(QUrl("http://nowhere.invalid/"));
     ASSERT_TRUE(eventually([&] { return !browser->tab()->trouble().isEmpty(); }));
     EXPECT_EQ(browser->tab()->trouble(), "No server with that name could be found.");
