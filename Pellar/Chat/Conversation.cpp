@@ -146,6 +146,11 @@ void Conversation::renew(const QList<Agent> &agents)
     }
     if (begun)
         takeUp(begun->agent, agents);
+    if (const auto live = this->live(); live && !main && live->session()->model.isPlaceholder()) {
+        const auto own = std::ranges::find(agents, live->session()->agent.handle, &Agent::handle);
+        const std::optional<Model> brain = own == agents.end() ? std::nullopt : own->brain();
+        isStale_ |= brain && !brain->isPlaceholder(); // made-up replies end as soon as there is a model
+    }
     describe();
 }
 
@@ -267,7 +272,13 @@ std::function<OpenedChat()> Conversation::opener(bool needsKey)
         .browser = browser_,
         .model = brain_.opener(),
         .needsKey = needsKey};
-    return [opener, kind = kind_, workspace = workspace_] { return Workspaces::within(workspace, [&] { return opener.open(kind); }); };
+    ChatKind kind = kind_;
+    if (const auto *begun = as<NewAgentChat>(); begun && begun->store && chat_ && chat_->hasBegun()) {
+        SavedChat saved{.store = *begun->store};
+        saved.info.id = live()->id();
+        kind = saved;
+    }
+    return [opener, kind, workspace = workspace_] { return Workspaces::within(workspace, [&] { return opener.open(kind); }); };
 }
 
 // Shows what was said before.

@@ -81,7 +81,7 @@ Session::Session(const New &wanted) :
     context.conversations = conversations_;
 
     if (wanted.saved)
-        chat_->carryOn(saved, isMainChat() ? newInstructions({}) : saved.instructions);
+        chat_->carryOn(saved, isMainChat() || chat_->endsMadeUp(saved) ? newInstructions({}) : saved.instructions);
     else
         chat_->begin(newInstructions(wanted.brief ? std::optional(brief.text) : std::nullopt));
     if (!wanted.title.isEmpty())

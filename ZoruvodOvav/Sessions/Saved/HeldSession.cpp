@@ -4,9 +4,12 @@
 #include "Platform/Text.h"
 #include "Platform/Trouble.h"
 #include "Providers/Cloud/CloudConversation.h"
+#include "Providers/Local.h"
 #include "Providers/Providers.h"
 #include "Sessions/Saved/TurnJournal.h"
 #include "Tools/Tools.h"
+
+#include <ranges>
 
 namespace {
 
@@ -169,12 +172,40 @@ void HeldSession::followAccount()
     change([&](State &known) { known = state; });
 }
 
+bool HeldSession::endsMadeUp(const SavedSession &saved) const
+{
+    return !main && !model.isPlaceholder() && saved.info.providerName == Local::placeholder().provider;
+}
+
+// Tells made-up replies, and what the user wrote there, in the form of the model that takes over.
+static void retell(SavedSession &saved, const QList<Json> &history, ProviderConversation &conversation)
+{
+    const QList<TranscriptEntry> told = Local().conversation({}, Local::placeholder(), {}, {}, history)->transcript();
+    QStringList reply;
+    for (const TranscriptEntry &entry : told | std::views::reverse) {
+        if (entry.role == TranscriptEntry::Role::Model)
+            reply.prepend(entry.text);
+        else if (!reply.isEmpty())
+            conversation.replaceHistory(0, entry.text, std::exchange(reply, {}).join("\n\n"));
+    }
+    saved.marks.clear();
+    if (conversation.transcriptCount() == told.size())
+        return;
+    saved.times.clear(); // by place, as the steps are
+    saved.steps.clear();
+}
+
 // What the session goes on from when it takes up what a file holds.
 HeldSession::State HeldSession::takenOver(const SavedSession &saved, const QString &instructions) const
 {
     State state{.saved = saved, .apiKey = this->state().apiKey};
     state.saved.history.clear();
     state.saved.instructions = instructions;
+    if (endsMadeUp(saved)) {
+        state.conversation = converse(instructions, {});
+        retell(state.saved, saved.history, *state.conversation);
+        return state;
+    }
     if (!main || (saved.info.providerName == model.provider && saved.info.model == model.id)) {
         state.conversation = converse(instructions, saved.history);
         if (!main || !::isOfAnotherAccount(*state.conversation))

@@ -39,6 +39,8 @@ public:
     explicit HeldSession(const New &wanted);
     void begin(const QString &instructions);
     void carryOn(const SavedSession &saved, const QString &instructions);
+    // Whether the saved chat had made-up replies until now, and goes on with a real model.
+    bool endsMadeUp(const SavedSession &saved) const;
 
     const QString id;
     const Model model;
