@@ -54,7 +54,12 @@ Item {
                         radius: 10
                         fill: Theme.primary(0.05)
                         line: Theme.primary(0.08)
-                        ProviderKey { id: key; keys: page.desk.shelf.keys; provider: box.modelData }
+                        ProviderKey {
+                            id: key
+                            keys: page.desk.shelf.keys
+                            provider: box.modelData
+                            onAdded: if (page.visible && page.desk.shelf.added.length === 0) page.open = provider // a key alone answers nothing
+                        }
                         Column {
                             id: content
                             x: 12
