@@ -174,13 +174,16 @@ void HeldSession::followAccount()
 
 bool HeldSession::endsMadeUp(const SavedSession &saved) const
 {
-    return !main && !model.isPlaceholder() && saved.info.providerName == Local::placeholder().provider;
+    return !main && model.isPlaceholder() != (saved.info.providerName == Local::placeholder().provider);
 }
 
-// Tells made-up replies, and what the user wrote there, in the form of the model that takes over.
+// Tells what was said in the form of the other model.
 static void retell(SavedSession &saved, const QList<Json> &history, ProviderConversation &conversation)
 {
-    const QList<TranscriptEntry> told = Local().conversation({}, Local::placeholder(), {}, {}, history)->transcript();
+    const Provider *provider = Providers::named(saved.info.providerName);
+    const Model model{.provider = saved.info.providerName, .id = saved.info.model};
+    const QList<TranscriptEntry> told =
+        provider ? provider->conversation({}, model, {}, {}, history)->transcript() : QList<TranscriptEntry>();
     QStringList reply;
     for (const TranscriptEntry &entry : told | std::views::reverse) {
         if (entry.role == TranscriptEntry::Role::Model)

@@ -39,7 +39,7 @@ public:
     explicit HeldSession(const New &wanted);
     void begin(const QString &instructions);
     void carryOn(const SavedSession &saved, const QString &instructions);
-    // Whether the saved chat had made-up replies until now, and goes on with a real model.
+    // Whether made-up replies gave way to a real model: here, or in another window, while this session still has the placeholder.
     bool endsMadeUp(const SavedSession &saved) const;
 
     const QString id;
