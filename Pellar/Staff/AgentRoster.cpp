@@ -203,7 +203,16 @@ void AgentRoster::ensureChief(const Model &brain, const std::function<void(const
         const QString trouble = troubleWith([&] { chief = found.get(); });
         done(trouble.isEmpty() ? chief : this->chief());
     };
-    Roster::change([brain] { return findOrMakeChief(brain); }, std::function<void(std::future<std::optional<Agent>>)>(told));
+    const auto work = [brain] {
+        const std::optional<Agent> chief = findOrMakeChief(brain);
+        // Agents that were made before there was an AI have the placeholder, and could never answer.
+        const Found found = brain.isPlaceholder() ? Found() : Found::read();
+        for (const Agent &agent : found.agents + found.owned)
+            if (const std::optional<Model> own = agent.brain(); own && own->isPlaceholder())
+                Agents::setBrain(brain, agent);
+        return chief;
+    };
+    Roster::change(work, std::function<void(std::future<std::optional<Agent>>)>(told));
 }
 
 void AgentRoster::ensureChief()

@@ -40,7 +40,8 @@ public:
     std::optional<Agent> agent(const QString &handle) const; // among `agents`
     std::optional<Agent> anyAgent(const QString &handle) const; // among those of projects, too
 
-    // Finds the Chief of Staff, or makes one that thinks with this model. None when that fails.
+    // Finds the Chief of Staff, or makes one that thinks with this model. None when that fails. Agents that have only the placeholder are
+    // given a real model too.
     void ensureChief(const Model &brain, const std::function<void(const std::optional<Agent> &)> &done);
     Q_INVOKABLE void ensureChief(); // the model is the one that new work uses
 

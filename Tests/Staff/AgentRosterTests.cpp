@@ -48,11 +48,13 @@ TEST_F(AgentRosterTest, MakesOneChiefOfStaffWhoComesFirstAndStays)
     EXPECT_TRUE(roster.chief());
 }
 
-TEST_F(AgentRosterTest, GivesTheChiefARealModelOnceThereIsOne)
+TEST_F(AgentRosterTest, GivesAgentsARealModelOnceThereIsOne)
 {
     const Model real = *Providers::model("anthropic");
     EXPECT_EQ(ensureChief()->brain(), Local::placeholder());
+    EXPECT_EQ(add("Bo"), "bo");
     EXPECT_EQ(ensureChief(real)->brain(), real);
+    EXPECT_TRUE(eventually([&] { return roster.agent("bo")->brain() == real; }));
     const Model other = *Providers::model("openai");
     EXPECT_EQ(ensureChief(other)->brain(), real); // that was the user's choice
     AddedModels::add({.provider = other.provider, .id = other.id});
