@@ -411,4 +411,10 @@ TEST_F(KnowledgeChanges, LeaveABundleAloneWhileItsUserWorksThereWithGit)
     git("checkout -q -");
     write();
     EXPECT_TRUE(text("a.md").endsWith("Mine"));
+
+    git("checkout -q --detach");
+    for (const QString &branch : Git::run({"branch", "--format=%(refname:short)"}, notes.folder).split('\n', Qt::SkipEmptyParts))
+        if (!branch.startsWith('('))
+            Git::run({"branch", "-q", "-D", branch}, notes.folder);
+    write(); // a copy of a published state: there is no branch to check out
 }

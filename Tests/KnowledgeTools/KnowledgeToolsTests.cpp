@@ -91,11 +91,15 @@ TEST_F(KnowledgeTools, WriteNothingAnewWhoseCorrectionsTheyHaveNotRead)
     EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "brand · colours replaced");
     callAs("ada", "read_knowledge", {{"bundle", "brand"}, {"document", "colours"}});
 
-    write("workspace/knowledge/brand/colours.md", Files::existing(file).replace("Red.", "Blue."));
-    QFile saved(file);
-    ASSERT_TRUE(
-        saved.open(QIODevice::ReadWrite) && saved.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
-    saved.close();
+    const auto saveLater = [&](const QByteArray &text) {
+        write("workspace/knowledge/brand/colours.md", text);
+        QFile saved(file);
+        ASSERT_TRUE(
+            saved.open(QIODevice::ReadWrite) && saved.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    };
+    saveLater(Files::existing(file)); // as a backup does that is put back
+    EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "brand · colours replaced");
+    saveLater(Files::existing(file).replace("Red.", "Blue."));
     EXPECT_EQ(callAs("ada", "write_knowledge", colours).summary, "Not written");
     EXPECT_TRUE(Files::readText(file)->contains("Blue."));
     callAs("ada", "read_knowledge", {{"bundle", "brand"}, {"document", "Colours.md"}});

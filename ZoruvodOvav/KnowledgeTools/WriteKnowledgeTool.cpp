@@ -82,9 +82,9 @@ static Knowledge::Draft draftIn(const ToolInput &input, const ToolContext &conte
 static ToolOutput writeWhole(const ToolInput &input, const KnowledgeBundle &bundle, const ToolContext &context)
 {
     const QString name = input.text("document"), id = Knowledge::normalized(name), key = bundle.key();
-    if (const auto file = Knowledge::file(name, bundle); file && !KnowledgeTools::knowsWorkByHand(*file, context))
+    if (const auto file = Knowledge::file(name, bundle); file && !KnowledgeTools::knowsWorkByHand(*file, bundle, context))
         throw Failure(id +
-            " was changed by hand since an agent last wrote it. Read it with read_knowledge, then write it again with "
+            " isn't as an agent last wrote it. Read it with read_knowledge, then write it again with "
             "what was changed there.");
     const bool isNew = Knowledge::write(draftIn(input, context), name, bundle, CreationTools::author(context));
     return {.text = (isNew ? "Added " : "Replaced ") + id + " in " + key +

@@ -57,12 +57,14 @@ static ReadDocuments &readDocuments()
 void KnowledgeTools::noteRead(const Knowledge::DocumentFile &file, const ToolContext &context)
 {
     const std::lock_guard lock(readDocuments().mutex);
+    if (readDocuments().times.size() == 10'000) // mostly of sessions that are over; the others only have to read again
+        readDocuments().times.clear();
     readDocuments().times[{context.agent.handle, context.session, file.path}] = QFileInfo(file.path).lastModified();
 }
 
-bool KnowledgeTools::knowsWorkByHand(const Knowledge::DocumentFile &file, const ToolContext &context)
+bool KnowledgeTools::knowsWorkByHand(const Knowledge::DocumentFile &file, const KnowledgeBundle &bundle, const ToolContext &context)
 {
-    if (!Knowledge::isSavedByHand(file))
+    if (!Knowledge::isSavedByHand(file, bundle))
         return true;
     const std::lock_guard lock(readDocuments().mutex);
     return readDocuments().times.value({context.agent.handle, context.session, file.path}) == QFileInfo(file.path).lastModified();
