@@ -254,7 +254,7 @@ void Conversation::watch()
         return;
     if (chat_)
         return chat_->watch(elsewhere_->chat_);
-    begunElsewhere_ = elsewhere_->chat_;
+    const std::shared_ptr<LiveChat> before = std::exchange(begunElsewhere_, elsewhere_->chat_); // the transcript takes its leave of it
     transcript_.follow(begunElsewhere_->items());
 }
 

@@ -271,6 +271,19 @@ TEST_F(ConversationTest, ShowsATurnThatRunsInAnotherWindow)
     EXPECT_EQ(lines(*later), lines(*here));
 }
 
+TEST_F(ConversationTest, ShowsTheFirstTurnOfOneWindowAfterAnother)
+{
+    const auto here = chat(AgentsMainChat{ada});
+    for (int window = 0; window < 3; ++window) {
+        const auto there = chat(AgentsMainChat{ada});
+        there->send("slow");
+        EXPECT_TRUE(eventually([&] { return here->atWork() == there.get() && lines(*here) == lines(*there); }));
+        there->stop(); // so the chat hasn't begun
+        ASSERT_TRUE(rests(*there));
+        here->draft()->clear();
+    }
+}
+
 TEST_F(ConversationTest, KeepsWhatIsWrittenUntilItIsSent)
 {
     write("plan.pdf", "%PDF-1.4");
