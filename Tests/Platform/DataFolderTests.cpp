@@ -19,6 +19,7 @@ TEST(DataFolder, IsNoNewOneWhenItCannotBeOpened)
     QFile::link(place.filePath("disk"), own);
     EXPECT_EQ(trouble(), "Your chats and files are in " + own + ", which can't be opened: No such file or directory.");
     Files::makeFolder(place.filePath("disk/workspace"));
+    QFile::setPermissions(own, QFile::ExeOwner | QFile::ExeUser | QFile::ExeOther);
     EXPECT_EQ(trouble(), "");
     QFile::setPermissions(data, {});
     EXPECT_EQ(trouble(), "Your chats and files are in " + data + ", which can't be opened: Permission denied.");

@@ -53,8 +53,8 @@ const QString &DataFolder::path()
 
 void DataFolder::check(const QString &folder)
 {
-    for (const QString &each : {QFileInfo(folder).path(), folder})
-        if ((QFileInfo::exists(each) || QFileInfo(each).isSymLink()) && ::access(QFile::encodeName(each).constData(), R_OK | X_OK) < 0)
+    for (const auto &[each, rights] : {std::pair(QFileInfo(folder).path(), X_OK), {folder, R_OK | X_OK}}) // the way there is only passed
+        if ((QFileInfo::exists(each) || QFileInfo(each).isSymLink()) && ::access(QFile::encodeName(each).constData(), rights) < 0)
             throw Failure("Your chats and files are in " + each + ", which can't be opened: " + std::strerror(errno) + '.');
 }
 

@@ -306,8 +306,9 @@ static QString notes(const Model &model)
 QString Instructions::computer(const std::optional<Model> &model, const QString &folder, const QDateTime &now)
 {
     const QLocale locale;
-    const char *missing = " That folder isn't there now: it was moved or renamed, its disk isn't connected, or it was never made. Tell the "
-                          "user, and don't make it unless they say so.";
+    const char *missing =
+        " That folder wasn't there when the session started: it was moved or renamed, its disk wasn't connected, or it was "
+        "never made. If it still isn't there, tell the user, and don't make it unless they say so.";
     return "# This computer\n\n- The session started " + locale.toString(now.date(), QLocale::LongFormat) + " at " +
         locale.toString(now.time(), QLocale::ShortFormat) + ", time zone " + QString::fromLatin1(QTimeZone::systemTimeZoneId()) +
         ". For the time now, use get_current_date_time.\n- " SYSTEM_NAME " (" + QSysInfo::prettyProductName() + "). User " +
