@@ -235,7 +235,7 @@ TEST_F(UnaskedCalls, ChangeNoMemoryOnceTheSessionHasReadWhatOthersWrote)
     EXPECT_TRUE(save().endsWith(why));
     EXPECT_EQ(run(append), question(append, "", why));
     EXPECT_EQ(run("cat " + memory + " > seen.md"), "ran");
-    answer = {ApprovalAnswer::Always{Permissions::suggestedRules(FileTool::request("Edit", Files::resolved(memory), {}))}};
+    answer = {ApprovalAnswer::Always{Permissions({}).suggestedRules(FileTool::request("Edit", Files::resolved(memory), {}))}};
     call("write_file", {{"path", memory}, {"content", "y"}});
     EXPECT_EQ(save(), "ran"); // for the rest of this session
 }

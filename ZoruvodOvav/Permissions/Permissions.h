@@ -61,22 +61,26 @@ public:
     // `adding` allows beside the workspace's own rules; `askAnyway` asks even where rules allow; `lettingGo` holds the texts of
     // actions that ask-first rules pass over; `atHome` says that the request is plain work on home ground; `folder` is where a command
     // runs. What an ask-first rule names, or is a file of the user's alone, is only allowed by a rule that means it: "git push *" allows
-    // pushing, "git *" doesn't.
+    // pushing, "git *" doesn't; nor does "cat *" give away the user's keys.
     PermissionDecision decide(const PermissionRequest &request, const QStringList &adding = {}, bool askAnyway = false,
         const QSet<QString> &lettingGo = {}, bool atHome = false, const QString &folder = "~") const;
     // All that a request's patterns are held against where they hold back or react: its actions and its subject, a command also as what
     // it comes down to, however it is written.
     static QStringList textsOf(const PermissionRequest &request);
-    static bool covers(const QStringList &rules, const PermissionRequest &request);
+    bool covers(const QStringList &rules, const PermissionRequest &request, const QString &folder = "~") const;
     bool denies(const QString &tool, const QString &text) const;
     QSet<QString> keptBack(const QStringList &paths, const QString &tool) const;
     // Whether only the user in person may answer it.
     bool isUserOnly(const PermissionRequest &request, const QString &folder) const;
-    void remember(const QStringList &rules); // in memory and in the workspace's file
+    void remember(const QStringList &rules); // here, in the workspace's file, and in what other sessions have loaded from it
     // The rules that would allow the request in future; none when no rule could do so without allowing far more.
-    static QStringList suggestedRules(const PermissionRequest &request);
+    QStringList suggestedRules(const PermissionRequest &request, const QString &folder = "~") const;
 
 private:
+    bool namesOwn(const PermissionRequest &request, const QString &folder) const;
+    RulePatterns meaningOwn(RulePatterns allow, const PermissionRequest &request, const QString &folder) const;
+    void addAllowed(const QStringList &rules);
+
     using Patterns = QHash<QString, RulePatterns>; // by tool
 
     const Patterns ask_;

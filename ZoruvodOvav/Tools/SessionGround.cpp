@@ -93,7 +93,7 @@ bool Tools::needsCareAfterOutsideContent(const PermissionRequest &request, const
         PermissionRequest use = request; // where the user lets the agent act as them, it can type whatever it has read
         use.tool = "Browser";
         const OutsideContent &read = *context.outsideContent;
-        return (read.privately() || read.files()) && !Permissions::covers(context.sessionRules->rules(), use);
+        return (read.privately() || read.files()) && !context.permissions->covers(context.sessionRules->rules(), use);
     }
     // Programs that were written here run as the user.
     if (request.tool == "Routine" || request.tool == "Browser" || request.tool == "Program" ||
