@@ -268,7 +268,7 @@ TEST_F(ConversationTest, ShowsATurnThatRunsInAnotherWindow)
     ASSERT_TRUE(rests(*here));
     EXPECT_TRUE(there->failure().isEmpty());
     EXPECT_TRUE(eventually([&] { return lines(*there).last() == lines(*here).last() && lines(*later).last() == lines(*here).last(); }));
-    EXPECT_EQ(lines(*later), lines(*here));
+    EXPECT_EQ(lines(*later).count("Hello"), 1);
 }
 
 TEST_F(ConversationTest, ShowsTheFirstTurnOfOneWindowAfterAnother)

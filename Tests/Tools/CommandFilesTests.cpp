@@ -2,6 +2,8 @@
 #include "Tools/FileVersions.h"
 #include "Tools/ToolTest.h"
 
+#include <QDirIterator>
+
 // An agent works in a project whose folder is the user's own, under the rules that come with the program. The user allows other programs.
 class CommandFilesTest : public ToolTest {
 protected:
@@ -133,4 +135,9 @@ TEST_F(CommandFilesTest, KeepWhatTheyDeleteUnseen)
         EXPECT_EQ(kept(line), QStringList("new.txt: by hand")) << line;
         EXPECT_EQ(contents("new.txt"), "none");
     }
+    write("new.txt", "stays");
+    run("git add new.txt && git reset -q && git clean -nfd && git add new.txt && git rm -q --cached new.txt");
+    QDirIterator copies(context.versions->folder(), QDir::Files, QDirIterator::Subdirectories);
+    while (copies.hasNext())
+        EXPECT_NE(Files::read(copies.next()), "stays");
 }

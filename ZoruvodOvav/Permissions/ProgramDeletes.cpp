@@ -6,6 +6,7 @@
 #include "Platform/Programs/Programs.h"
 
 #include <QDir>
+#include <QHash>
 #include <QRegularExpression>
 #include <algorithm>
 
@@ -38,6 +39,26 @@ static QStringList foundByFind(const QList<ShellWord> &words, const QString &fol
     return filesIn(QFile::decodeName(found.output), folder);
 }
 
+static bool hasOption(const QStringList &words, const QRegularExpression &option)
+{
+    return std::ranges::any_of(words, [&](const QString &word) { return word.contains(option); });
+}
+
+// Copies of a whole folder would be made for nothing.
+static bool losesNothing(const QString &command, const QStringList &words)
+{
+    static const QHash<QString, QRegularExpression> losing{
+        {"reset", QRegularExpression("^--[hkm]")},
+        {"switch", QRegularExpression("^(-[a-z]*[fm]|--[dfm])")},
+    };
+    static const QHash<QString, QRegularExpression> sparing{
+        {"clean", QRegularExpression("^(-[dfqxX]*n[dfnqxX]*|--dry-run)$")},
+        {"rm", QRegularExpression("^(-[fqr]*n[fnqr]*|--dry-run|--cached)$")},
+    };
+    return (losing.contains(command) && !hasOption(words, losing[command])) ||
+        (sparing.contains(command) && hasOption(words, sparing[command]));
+}
+
 static QStringList lostByGit(const QList<ShellWord> &words, QString folder)
 {
     QStringList texts;
@@ -48,6 +69,8 @@ static QStringList lostByGit(const QList<ShellWord> &words, QString folder)
         texts.remove(0, 2);
     }
     const QString command = texts.value(0);
+    if (losesNothing(command, texts) && std::ranges::none_of(words, &ShellWord::isUnknown))
+        return {};
     QStringList places{"--"};
     for (const QString &text : texts.mid(1))
         if (!text.startsWith('-'))
@@ -55,15 +78,13 @@ static QStringList lostByGit(const QList<ShellWord> &words, QString folder)
     if (command == "rm")
         return filesIn(Git::run(QStringList{"ls-files", "-z"} + places, folder), folder);
     if (command == "clean") {
-        static const QRegularExpression ignoredToo("^-[a-z]*[xX]"), sparing("^(-[a-z]*e|--exclude)");
-        const auto has = [&](const QRegularExpression &option) {
-            return std::ranges::any_of(texts, [&](const QString &text) { return text.contains(option); });
-        };
-        if (has(sparing)) // what follows is no place
+        static const QRegularExpression ignoredToo("^-[a-z]*[xX]"), excluding("^(-[a-z]*e|--exclude)");
+        if (hasOption(texts, excluding)) // what follows is no place
             places.clear();
         // What git ignores is mostly made anew by programs, so it comes last.
         const QString others = Git::run(QStringList{"ls-files", "-z", "--others", "--exclude-standard"} + places, folder);
-        return filesIn(others + (has(ignoredToo) ? Git::run(QStringList{"ls-files", "-z", "--others"} + places, folder) : ""), folder);
+        return filesIn(
+            others + (hasOption(texts, ignoredToo) ? Git::run(QStringList{"ls-files", "-z", "--others"} + places, folder) : ""), folder);
     }
     if (QStringList{"checkout", "reset", "restore", "switch"}.contains(command)) {
         const QString top = Git::run({"rev-parse", "--show-toplevel"}, folder).trimmed();

@@ -43,7 +43,7 @@ static bool isListed(const QString &type)
     const QStringList lists = Place::locateAll(Place::GenericDataLocation, "applications/mimeinfo.cache") +
         Place::locateAll(Place::GenericConfigLocation, "mimeapps.list");
     return std::ranges::any_of(
-        lists, [&](const QString &list) { return Files::read(list).value_or("").contains('\n' + type.toUtf8() + '='); });
+        lists, [&](const QString &list) { return Files::textIfReadable(list).value_or("").contains('\n' + type + '='); });
 }
 
 static bool hasProgram(const QString &type)
