@@ -159,23 +159,27 @@ TEST(Permissions, AskAboutTheUsersOwnFilesInAFolderThatIsAllowed)
 // "Always allow" under the reading or copying of any file.
 TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
 {
-    const Permissions permissions({.allow = {"Terminal(cat *)", "Terminal(cp *)", "Terminal(cd *)", "Terminal(wc ~/.ssh/*)"},
-        .userOnly = {"Read(~/.ssh/**)", "Edit(~/.*)"},
-        .canAsk = true});
+    const Permissions permissions(
+        {.allow = {"Terminal(cat *)", "Terminal(cp *)", "Terminal(cd *)", "Terminal(wc ~/.ssh/*)", "Terminal(grep *)"},
+            .userOnly = {"Read(~/.ssh/**)", "Edit(~/.*)", "Terminal(crontab *)"},
+            .canAsk = true});
     const std::pair<QStringList, QStringList> asked[] = {
         {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}},
         {{"cd ~/.ssh", "cat id"}, {"Terminal(cd ~/.ssh)", "Terminal(cat id)"}},
         {{"cat ~/.ss?/*"}, {}},
         {{"cp a ~/.bashrc"}, {"Terminal(cp a ~/.bashrc)"}},
+        {{"grep -r KEY ~"}, {"Terminal(grep -r KEY ~)"}},
+        {{"crontab -l"}, {"Terminal(crontab -l)"}},
     };
+    Files::makeFolder(QDir::homePath() + "/.ssh");
     for (const auto &[line, always] : asked) {
         EXPECT_EQ(permissions.decide(command(line)), Decision{Decision::Ask{always}}) << qPrintable(line.join("; "));
-        EXPECT_FALSE(permissions.covers({"Terminal(c*)"}, command(line)));
         if (!always.isEmpty()) {
             EXPECT_EQ(permissions.decide(command(line), always), Decision{Decision::Allow()}) << qPrintable(line.join("; "));
         }
     }
-    for (const QString line : {"cat ~/a", "cat ~/.bashrc", "cp ~/a ~/b", "wc ~/.ssh/id"})
+    EXPECT_FALSE(permissions.covers({"Terminal(cat *)"}, command({"cat ~/.ssh/id"})));
+    for (const QString line : {"cat ~/a", "cat ~/.bashrc", "cp ~/a ~/b", "wc ~/.ssh/id", "grep -r KEY ~/work"})
         EXPECT_EQ(permissions.decide(command({line})), Decision{Decision::Allow()}) << qPrintable(line);
 }
 

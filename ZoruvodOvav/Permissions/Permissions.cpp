@@ -108,7 +108,9 @@ static QStringList suggested(
     for (const Action &action : actions) {
         if (isCovered(action, {}, matching))
             continue; // it runs nothing
-        std::optional<QString> pattern = isExact ? PlainCommand(action.text).line() : suggestedPattern(action.text, matching);
+        std::optional<QString> pattern = suggestedPattern(action.text, matching);
+        if (pattern && isExact)
+            pattern = PlainCommand(action.text).line();
         if (pattern && meaning(heldBack, {RulePattern(*pattern)}, action, matching).isEmpty())
             pattern = matching == Matching::Command ? PlainCommand(action.text).line() : std::nullopt;
         if (!pattern)
@@ -292,8 +294,15 @@ bool Permissions::namesOwn(const PermissionRequest &request, const QString &fold
     const RulePatterns read = userOnly_.value("Read"), edit = userOnly_.value("Edit");
     return std::ranges::any_of(filesOf(request, folder), [&](const NamedFile &file) {
         const auto isMet = [&](const RulePattern &rule) { return rule.path().meets(file.path); };
-        return std::ranges::any_of(read, isMet) || (file.mayBeChanged && std::ranges::any_of(edit, isMet));
+        return std::ranges::any_of(read, [&](const RulePattern &rule) { return isMet(rule) || isAround(file, rule); }) ||
+            (file.mayBeChanged && std::ranges::any_of(edit, isMet));
     });
+}
+
+// Whether an "always" mustn't reach beyond the very line: "crontab -l" is harmless, "crontab *" isn't.
+static bool standsAlone(const PermissionRequest &request, const RulePatterns &userOnly)
+{
+    return request.matching == Matching::Command && holdingBack(userOnly, Permissions::textsOf(request), request.matching);
 }
 
 // The rules that allow a command also when it names such files: this very line, or one that speaks of them.
@@ -379,15 +388,16 @@ PermissionDecision Permissions::decide(const PermissionRequest &request, const Q
         return {Decision::Deny{"This needs the user's approval, but no one can give it now."}};
     if (isAsked || !request.actions || std::ranges::any_of(uncovered, &Action::writesToFile))
         return {Decision::Ask()};
-    return {Decision::Ask{suggested(
-        request.tool, rules_.mode == PermissionMode::Bypass ? flagged : uncovered, matching, namesOwn(request, folder), heldBack)}};
+    return {Decision::Ask{suggested(request.tool, rules_.mode == PermissionMode::Bypass ? flagged : uncovered, matching,
+        namesOwn(request, folder) || standsAlone(request, userOnly_.value(request.tool)), heldBack)}};
 }
 
 QStringList Permissions::suggestedRules(const PermissionRequest &request, const QString &folder) const
 {
     if (!request.actions || std::ranges::any_of(*request.actions, &Action::writesToFile))
         return {};
-    return suggested(request.tool, *request.actions, request.matching, namesOwn(request, folder));
+    return suggested(
+        request.tool, *request.actions, request.matching, namesOwn(request, folder) || standsAlone(request, userOnly_.value(request.tool)));
 }
 
 bool Permissions::covers(const QStringList &rules, const PermissionRequest &request, const QString &folder) const
