@@ -17,6 +17,7 @@
 #include <sys/socket.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <thread>
 
 namespace {
 
@@ -370,9 +371,14 @@ void ChildProgram::signal(int number)
     }
     isLeftOpen_ = true;
     Heir::shared().tell('-', id_);
-    siginfo_t facts{};
-    if (*isKilled) // else it is the one that stays, and nobody waits for its end
-        ::waitid(P_PID, id_, &facts, WEXITED);
+    const auto awaitEnd = [id = id_] {
+        siginfo_t facts{};
+        ::waitid(P_PID, id, &facts, WEXITED);
+    };
+    if (*isKilled)
+        awaitEnd();
+    else // it is the one that stays, and would be listed for ever when the user has closed it
+        std::thread(awaitEnd).detach();
     end_ = ProgramEnd{.bySignal = true, .number = SIGKILL};
     readOn(std::move(outputOfWindows_));
 }
