@@ -126,6 +126,14 @@ TEST_F(Dispatcher, ShowsWhatIsAskedInItsOwnOrder)
     EXPECT_EQ(asked[1].rules, QStringList());
 }
 
+// The box in which a command is read has room for some lines.
+TEST_F(Dispatcher, ShowsWhatStandsBehindEmptyLines)
+{
+    call("terminal", "ls\n" + QString(" \n\u2028").repeated(20) + "\nuname\n\nls");
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0].subject, "ls\n[41 empty lines]\nuname\n\nls");
+}
+
 TEST_F(Dispatcher, TellsWhatOnlyTheUserMayAllow)
 {
     context.permissions = std::make_shared<Permissions>(Permissions::Rules{.userOnly = {"Terminal(shutdown *)"}, .canAsk = true});

@@ -2,14 +2,27 @@
 
 #include "Formats/TurningSigns.h"
 
+#include <QRegularExpression>
+
+// Empty lines would push what follows them out of the box in which the user reads it.
+static QString withoutGaps(QString text)
+{
+    static const QRegularExpression gap("\\R(?:[\\h\\x{200B}-\\x{200D}\\x{2060}\\x{FEFF}]*\\R){2,}"), lineEnd("\\R");
+    for (QRegularExpressionMatch found = gap.match(text); found.hasMatch(); found = gap.match(text))
+        text.replace(
+            found.capturedStart(), found.capturedLength(), QString("\n[%1 empty lines]\n").arg(found.captured().count(lineEnd) - 1));
+    return text;
+}
+
 // As people can read it.
 static ApprovalRequest readable(ApprovalRequest request)
 {
     using TurningSigns::named;
-    for (QString *text : {&request.subject, &request.question, &request.plain})
-        *text = named(*text);
+    for (QString *text : {&request.question, &request.plain})
+        *text = named(*text).simplified(); // a file's name may have lines that look like the program's own
+    request.subject = withoutGaps(named(request.subject));
     if (request.preview)
-        request.preview = named(*request.preview);
+        request.preview = withoutGaps(named(*request.preview));
     for (ApprovalChoice &choice : request.choices)
         choice = {.title = named(choice.title), .detail = named(choice.detail)};
     if (std::ranges::any_of(request.rules, [](const QString &rule) { return named(rule) != rule; }))
