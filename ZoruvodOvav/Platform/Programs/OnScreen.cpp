@@ -8,35 +8,39 @@
 #include <QSet>
 #include <algorithm>
 #include <csignal>
+#include <cstdlib>
 #include <linux/netlink.h>
 #include <linux/rtnetlink.h>
 #include <linux/sock_diag.h>
 #include <linux/unix_diag.h>
+#include <memory>
 #include <sys/socket.h>
+#include <xcb/xcb.h>
 
-// The sockets at which the display listens.
-static QByteArrayList displays()
+// The sockets at which the displays listen; empty without one.
+static QByteArray placeOfX()
 {
     static const QRegularExpression local("^(?:unix)?:(\\d+)");
-    QByteArrayList places;
-    if (const QRegularExpressionMatch number = local.match(qEnvironmentVariable("DISPLAY")); number.hasMatch())
-        places.append("/tmp/.X11-unix/X" + number.captured(1).toLatin1());
-    if (const QByteArray name = qgetenv("WAYLAND_DISPLAY"); !name.isEmpty())
-        places.append(name.startsWith('/') ? name : qgetenv("XDG_RUNTIME_DIR") + '/' + name);
-    return places;
+    const QRegularExpressionMatch number = local.match(qEnvironmentVariable("DISPLAY"));
+    return number.hasMatch() ? "/tmp/.X11-unix/X" + number.captured(1).toLatin1() : QByteArray();
 }
 
-// The other ends of their connections, by their inodes. Only this list of the system's tells which two ends belong together.
-static QSet<quint32> connected()
+static QByteArray placeOfWayland()
+{
+    const QByteArray name = qgetenv("WAYLAND_DISPLAY");
+    return name.isEmpty() || name.startsWith('/') ? name : qgetenv("XDG_RUNTIME_DIR") + '/' + name;
+}
+
+// The other ends of a display's connections, by their inodes. Only this list of the system's tells which two ends belong together.
+static QSet<quint32> connectedTo(const QByteArray &place)
 {
     struct Request {
         nlmsghdr head{.nlmsg_len = sizeof(Request), .nlmsg_type = SOCK_DIAG_BY_FAMILY, .nlmsg_flags = NLM_F_REQUEST | NLM_F_DUMP};
         unix_diag_req what{.sdiag_family = AF_UNIX, .udiag_states = ~0u, .udiag_show = UDIAG_SHOW_NAME | UDIAG_SHOW_PEER};
     } const request;
-    const QByteArrayList places = displays();
     const Descriptor line(::socket(AF_NETLINK, SOCK_DGRAM | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
     QSet<quint32> ends;
-    if (places.isEmpty() || ::send(line.number, &request, sizeof request, 0) < 0)
+    if (place.isEmpty() || ::send(line.number, &request, sizeof request, 0) < 0)
         return ends;
     alignas(nlmsghdr) char buffer[65536];
     for (;;) {
@@ -55,10 +59,47 @@ static QSet<quint32> connected()
                     name = QByteArray(static_cast<const char *>(RTA_DATA(fact)), RTA_PAYLOAD(fact)).replace('\0', "");
                 else if (fact->rta_type == UNIX_DIAG_PEER)
                     peer = *static_cast<const quint32 *>(RTA_DATA(fact));
-            if (places.contains(name))
+            if (name == place)
                 ends.insert(peer);
         }
     }
+}
+
+struct Freed {
+    void operator()(void *reply) const { std::free(reply); }
+};
+
+// The programs whose windows the window manager lists; nothing when it doesn't tell. Others talk with the display too, such as a script
+// that moves the pointer: it has to end when the user stops it.
+static std::optional<QSet<pid_t>> ownersOfWindows()
+{
+    const std::unique_ptr<xcb_connection_t, decltype([](xcb_connection_t *line) { ::xcb_disconnect(line); })> line(
+        ::xcb_connect(nullptr, nullptr));
+    if (::xcb_connection_has_error(line.get()))
+        return {};
+    const auto atom = [&](const QByteArray &name) {
+        const std::unique_ptr<xcb_intern_atom_reply_t, Freed> reply(
+            ::xcb_intern_atom_reply(line.get(), ::xcb_intern_atom(line.get(), true, name.size(), name.constData()), nullptr));
+        return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+    };
+    const auto numbers = [&](xcb_window_t window, xcb_atom_t property) -> std::optional<QList<quint32>> {
+        const auto asked = ::xcb_get_property(line.get(), false, window, property, XCB_ATOM_ANY, 0, 4096);
+        const std::unique_ptr<xcb_get_property_reply_t, Freed> reply(::xcb_get_property_reply(line.get(), asked, nullptr));
+        if (!reply || reply->format != 32)
+            return {};
+        const auto *first = static_cast<const quint32 *>(::xcb_get_property_value(reply.get()));
+        return QList<quint32>(first, first + reply->value_len);
+    };
+    const xcb_window_t root = ::xcb_setup_roots_iterator(::xcb_get_setup(line.get())).data->root;
+    const std::optional<QList<quint32>> windows = numbers(root, atom("_NET_CLIENT_LIST"));
+    if (!windows)
+        return {};
+    const xcb_atom_t owner = atom("_NET_WM_PID");
+    QSet<pid_t> owners;
+    for (const quint32 window : *windows)
+        for (const quint32 program : numbers(window, owner).value_or(QList<quint32>()))
+            owners.insert(program);
+    return owners;
 }
 
 // The programs of a session with those that started them.
@@ -79,6 +120,8 @@ static QMap<pid_t, pid_t> programsOf(pid_t session)
 
 static bool isAmong(const QSet<quint32> &ends, pid_t program)
 {
+    if (ends.isEmpty())
+        return false;
     const QString folder = QString("/proc/%1/fd/").arg(program);
     const QStringList files = QDir(folder).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
     return std::ranges::any_of(files, [&](const QString &file) {
@@ -98,11 +141,12 @@ static bool isShell(pid_t program)
 
 std::optional<bool> OnScreen::leaveAlone(pid_t session)
 {
-    const QSet<quint32> ends = connected();
+    const QSet<quint32> onX = connectedTo(placeOfX()), onWayland = connectedTo(placeOfWayland());
+    const std::optional<QSet<pid_t>> owners = onX.isEmpty() ? std::nullopt : ownersOfWindows();
     const QMap<pid_t, pid_t> parents = programsOf(session);
     QSet<pid_t> left;
     for (const pid_t program : parents.keys())
-        if (!ends.isEmpty() && isAmong(ends, program))
+        if (isAmong(onWayland, program) || (isAmong(onX, program) && (!owners || owners->contains(program))))
             left.insert(program);
     if (left.isEmpty())
         return {};

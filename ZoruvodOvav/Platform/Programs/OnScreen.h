@@ -3,7 +3,7 @@
 #include <optional>
 #include <sys/types.h>
 
-// Programs that talk with the user's display: the user may be writing in them.
+// Programs with windows on the user's display: the user may be writing in them.
 namespace OnScreen {
 
 // Kills all programs of a session but these, with what they have started and what waits for them. Gives whether the session's first
