@@ -85,6 +85,7 @@ display.connect(os.environ['WAYLAND_DISPLAY'])
 time.sleep(3)
 print('a warning', flush=True)
 open('letter.odt', 'a').write('saved'))");
+    Files::write(folder + "/script.py", "import subprocess\nsubprocess.call(['python3', 'office.py'])\nopen('on', 'w')");
     const QByteArray display = qgetenv("WAYLAND_DISPLAY");
     qputenv("WAYLAND_DISPLAY", QFile::encodeName(folder + "/screen"));
     QLocalServer screen;
@@ -97,13 +98,14 @@ open('letter.odt', 'a').write('saved'))");
     });
     Files::write(folder + "/letter.odt", "");
     const ToolOutput output = TerminalTool(std::chrono::seconds(1))
-                                  .run(ToolInput(R"({"command": "(sleep 4; touch late) & python3 office.py; touch next"})"), context);
+                                  .run(ToolInput(R"({"command": "(sleep 4; touch late) & python3 script.py; touch next"})"), context);
     EXPECT_EQ(output.text,
         "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n"
         "What it had opened on the user's screen is still open.\n(no output)");
     EXPECT_TRUE(eventually([&] { return Files::existing(folder + "/letter.odt") == "saved"; }));
     sleepFor(std::chrono::milliseconds(1500));
-    EXPECT_FALSE(QFile::exists(folder + "/next") || QFile::exists(folder + "/late"));
+    for (const char *name : {"/next", "/late", "/on"})
+        EXPECT_FALSE(QFile::exists(folder + name)) << name;
     display.isNull() ? qunsetenv("WAYLAND_DISPLAY") : qputenv("WAYLAND_DISPLAY", display);
 }
 

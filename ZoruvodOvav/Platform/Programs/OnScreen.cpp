@@ -132,11 +132,11 @@ static bool isAmong(const QSet<quint32> &ends, pid_t program)
     });
 }
 
-static bool isShell(pid_t program)
+// Whether what it runs ends with it.
+static bool isSandbox(pid_t program)
 {
-    static const QByteArrayList shells{"bash", "dash", "sh", "zsh"};
     QFile file(QString("/proc/%1/comm").arg(program));
-    return file.open(QFile::ReadOnly) && shells.contains(file.readAll().trimmed());
+    return file.open(QFile::ReadOnly) && file.readAll().trimmed() == "bwrap";
 }
 
 std::optional<bool> OnScreen::leaveAlone(pid_t session)
@@ -159,10 +159,10 @@ std::optional<bool> OnScreen::leaveAlone(pid_t session)
     for (const pid_t program : parents.keys())
         if (descendsFromShown(program))
             left.insert(program);
-    // A shell that waits for one would go on with its line.
+    // All others that wait for one would go on: a shell with its line, a script with what it does in a browser.
     for (const pid_t program : shown)
         for (pid_t above = parents[program]; parents.contains(above); above = parents[above])
-            if (!isShell(above))
+            if (isSandbox(above))
                 left.insert(above);
     for (const pid_t program : parents.keys()) // the oldest first: a shell starts nothing more
         if (!left.contains(program))

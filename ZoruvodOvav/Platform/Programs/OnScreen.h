@@ -6,8 +6,8 @@
 // Programs with windows on the user's display: the user may be writing in them.
 namespace OnScreen {
 
-// Kills all programs of a session but these, with what they have started and what waits for them. Gives whether the session's first
-// program was killed; nothing, and nothing is done, when the session has none of them.
+// Kills all programs of a session but these and what they have started. Gives whether the session's first program was killed; nothing, and
+// nothing is done, when the session has none of them.
 std::optional<bool> leaveAlone(pid_t session);
 
 }
