@@ -19,7 +19,7 @@ QString EvolutionChanges::add(const CalendarList &list, const CalendarChange &en
 {
     static constexpr ICalComponentKind kinds[] = {I_CAL_VEVENT_COMPONENT, I_CAL_VTODO_COMPONENT, I_CAL_VJOURNAL_COMPONENT};
     const OpenCalendar &calendar = service_.calendar(list);
-    calendar.needRoom();
+    calendar.mustKeepChanges();
     const Component component = held(i_cal_component_new(kinds[int(list.kind)]));
     setNewUID(component.get());
     EntryWriter(calendar, calendar).write(entry, component.get());
@@ -151,8 +151,8 @@ QString EvolutionChanges::changeFollowing(
 QString EvolutionChanges::change(const CalendarEntry &entry, const CalendarChange &change, bool andFollowing) const
 {
     const OpenCalendar &from = service_.calendar(entry.list), &to = service_.calendar(change.list.value_or(entry.list));
-    from.needRoom();
-    to.needRoom();
+    from.mustKeepChanges();
+    to.mustKeepChanges();
     if (andFollowing || &from != &to)
         service_.finishSteps();
     const bool isFollowing = andFollowing && entry.repeats && entry.occurrence && !from.hasSingleDates(uidOf(entry));
@@ -162,7 +162,7 @@ QString EvolutionChanges::change(const CalendarEntry &entry, const CalendarChang
 void EvolutionChanges::remove(const CalendarEntry &entry, bool andFollowing) const
 {
     const OpenCalendar &calendar = service_.calendar(entry.list);
-    calendar.needRoom();
+    calendar.mustKeepChanges();
     const QString uid = uidOf(entry);
     if (entry.repeats)
         service_.finishSteps();
