@@ -19,6 +19,7 @@ public:
     void setHeader(const QString &name, const std::optional<QString> &value);
 
 private:
+    void takeBack(qint64 id);
     Json post(const Json &message, std::chrono::milliseconds timeout);
 
     const QUrl url_;
