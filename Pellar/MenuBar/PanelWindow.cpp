@@ -2,7 +2,6 @@
 
 #include "Kit/X11.h"
 #include "MenuBar/PanelPlace.h"
-#include "Settings/Quitting.h"
 
 #include <QCursor>
 #include <QDrag>
@@ -130,6 +129,6 @@ bool PanelWindow::eventFilter(QObject *object, QEvent *event)
         !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Quit))
         return Window::eventFilter(object, event);
     event->accept();
-    Quitting::quit();
+    emit quit();
     return true;
 }
