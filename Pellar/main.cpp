@@ -66,6 +66,7 @@ int main(int count, char **words)
     EndSignals::quitInOrder();
     Life life(instance, resets);
     const int code = QApplication::exec();
+    Life::leave();
     instance.end();
     ThisProgram::end(code); // while all is still there that other threads work with
 }
