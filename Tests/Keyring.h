@@ -19,8 +19,7 @@ public:
         environment.remove("WAYLAND_DISPLAY");
         bus_.setProcessEnvironment(environment);
         bus_.setStandardErrorFile(QProcess::nullDevice());
-        const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
-        bus_.start("dbus-daemon", {"--session", "--nofork", "--nopidfile", "--address=" + address});
+        bus_.start("dbus-daemon", {"--config-file=" + settings(), "--nofork", "--nopidfile"});
         EXPECT_TRUE(eventually([] { return !asked("GetId").isEmpty(); })) << "no session bus";
         Programs::run({.program = "gnome-keyring-daemon", .arguments = {"--unlock", "--components=secrets"}, .input = "password"});
         const auto isThere = [] { return asked("NameHasOwner", {"string:org.freedesktop.secrets"}).contains("true"); };
@@ -51,6 +50,22 @@ public:
     }
 
 private:
+    // Calendars, mail and the keyring start by themselves when they are asked; whatever else this computer has doesn't.
+    static QString settings()
+    {
+        const QString folder = QDir::homePath() + "/bus", installed = "/usr/share/dbus-1/services/";
+        QDir().mkpath(folder);
+        for (const QString &name : QDir(installed).entryList({"org.gnome.evolution.*", "org.freedesktop.secrets.*"}))
+            QFile::link(installed + name, folder + '/' + name);
+        QFile file(folder + "/settings.xml");
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(QString(R"(<busconfig><type>session</type><listen>%1</listen><servicedir>%2</servicedir><policy context="default">
+            <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>)")
+                       .arg(qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"), folder)
+                       .toUtf8());
+        return file.fileName();
+    }
+
     // What the bus itself answers. Asking the keyring would start another one while there is none.
     static QByteArray asked(const QString &question, const QStringList &words = {})
     {
