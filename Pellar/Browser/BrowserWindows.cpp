@@ -1,12 +1,9 @@
 #include "Browser/BrowserWindows.h"
 
 #include "Browser/BrowserProfiles.h"
-#include "Platform/Text.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
-#include <QMessageBox>
-#include <QPushButton>
 #include <QThread>
 #include <QTimer>
 
@@ -47,24 +44,7 @@ bool BrowserWindows::comeForward(const Conversation *chat)
     return false;
 }
 
-// One question for all of them.
-static void askToLeave(const QStringList &pages, const std::function<void()> &then)
-{
-    static QPointer<QMessageBox> box;
-    delete box;
-    box = new QMessageBox(QMessageBox::Warning, "Pellar", "Quit Pellar?");
-    box->setInformativeText("What you wrote in " + Text::andList(pages) + " may be lost.");
-    const QPushButton *quit = box->addButton("Quit", QMessageBox::DestructiveRole);
-    box->setDefaultButton(box->addButton("Cancel", QMessageBox::RejectRole));
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    QObject::connect(box, &QMessageBox::finished, box, [quit, then] {
-        if (box->clickedButton() == quit)
-            then();
-    });
-    box->open();
-}
-
-void BrowserWindows::leave(const std::function<void()> &then)
+void BrowserWindows::findWords(const std::function<void(const QStringList &pages)> &then)
 {
     struct Look {
         QStringList pages{};
@@ -74,7 +54,7 @@ void BrowserWindows::leave(const std::function<void()> &then)
     const auto look = std::make_shared<Look>();
     const auto goOn = [look, then] {
         if (!std::exchange(look->isOver, true))
-            look->pages.isEmpty() ? then() : askToLeave(look->pages, then);
+            then(look->pages);
     };
     QList<BrowserTab *> tabs;
     for (const Browser *browser : browsers_)

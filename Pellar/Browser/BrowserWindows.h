@@ -17,8 +17,8 @@ public:
     // The browser that this chat stands beside, with the chat in sight; false when it stands beside none.
     bool comeForward(const Conversation *chat);
 
-    // Before the program ends at the user's wish: goes on at once, or after a question where pages hold words that nobody has kept.
-    void leave(const std::function<void()> &then);
+    // Before the program ends at the user's wish: tells the names of pages that hold words which nobody has kept.
+    void findWords(const std::function<void(const QStringList &pages)> &then);
 
 private:
     BrowserWindows();

@@ -2,7 +2,9 @@
 
 #include "AIs/Keys/AppKeys.h"
 #include "Account/CloudKeychain.h"
+#include "Activity/RoutineHost.h"
 #include "Browser/BrowserWindows.h"
+#include "Chat/OpenChats.h"
 #include "Connectors/MCP/MCP.h"
 #include "PellarUpdater/UpdateValidator.h"
 #include "Platform/DataFolder.h"
@@ -11,19 +13,72 @@
 #include "Platform/MainThread.h"
 #include "Platform/Preferences.h"
 #include "Platform/Task.h"
+#include "Platform/Text.h"
 #include "Platform/ThisProgram.h"
 #include "Platform/Wording.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 #include <QStandardPaths>
 
 static const char request[] = "PELLAR_RESET";
 
+static bool isAtWork()
+{
+    return RoutineHost::shared().isAtWork() || std::ranges::any_of(OpenChats::shared().all(), &Conversation::isAtWork);
+}
+
+// The harmless answer has the keyboard.
+static void ask(const QString &title, const QString &words, const QString &action, const std::function<void()> &then)
+{
+    static QPointer<QMessageBox> box; // one, however often the user says it
+    delete box;
+    box = new QMessageBox(QMessageBox::Warning, "Pellar", title);
+    box->setInformativeText(words);
+    const QPushButton *agree = box->addButton(action, QMessageBox::DestructiveRole);
+    box->setDefaultButton(box->addButton("Cancel", QMessageBox::RejectRole));
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(box, &QMessageBox::finished, box, [agree, then] {
+        if (box->clickedButton() == agree)
+            then();
+    });
+    box->open();
+}
+
+// One question for all that would be lost.
+static void leave(const QString &title, const QString &action, bool asksForWork, const std::function<void()> &then)
+{
+    BrowserWindows::shared().findWords([=](const QStringList &pages) {
+        QStringList losses;
+        if (asksForWork && isAtWork())
+            losses.append("Agents are at work. What they do would end with Pellar.");
+        if (!pages.isEmpty())
+            losses.append("What you wrote in " + Text::andList(pages) + " may be lost.");
+        losses.isEmpty() ? then() : ask(title, losses.join(' '), action, then);
+    });
+}
+
+static void quit(bool asksForWork)
+{
+    leave("Quit Pellar?", "Quit", asksForWork, [] { QCoreApplication::exit(); });
+}
+
 void Quitting::quit()
 {
-    BrowserWindows::shared().leave([] { QCoreApplication::exit(); });
+    ::quit(true);
+}
+
+void Quitting::quitKnowingly()
+{
+    ::quit(false);
+}
+
+void Quitting::leaveToUpdate(const std::function<void()> &then)
+{
+    leave("Restart Pellar now?", "Restart", true, then);
 }
 
 void Quitting::restart(bool resetting, Outcome *outcome)
@@ -33,7 +88,8 @@ void Quitting::restart(bool resetting, Outcome *outcome)
         start(program, resetting);
         MainThread::later([] { QCoreApplication::exit(); });
     };
-    BrowserWindows::shared().leave([work, outcome = QPointer(outcome)] { starting = Errand(work, Outcome::await<void>(outcome)); });
+    leave("Restart Pellar now?", "Restart", false,
+        [work, outcome = QPointer(outcome)] { starting = Errand(work, Outcome::await<void>(outcome)); });
 }
 
 void Quitting::start(const QString &program, bool resetting)

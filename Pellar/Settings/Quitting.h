@@ -7,9 +7,12 @@
 // How the program is ended, and started again with its data or without.
 namespace Quitting {
 
-// At the user's wish. They are asked first where web pages hold words that nobody has kept.
+// At the user's wish. They are asked first where agents are at work, or web pages hold words that nobody has kept.
 void quit();
+void leaveToUpdate(const std::function<void()> &then);
 
+// From the settings, where one goes to do so or was asked already: only about such words.
+void quitKnowingly();
 // The same, and starts it anew. When it can't start any more, this one goes on.
 void restart(bool resetting, Outcome *outcome);
 

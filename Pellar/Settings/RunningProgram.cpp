@@ -27,7 +27,7 @@ QString RunningProgram::staying()
 
 void RunningProgram::quit()
 {
-    Quitting::quit();
+    Quitting::quitKnowingly();
 }
 
 void RunningProgram::restart(bool resetting, Outcome *outcome)

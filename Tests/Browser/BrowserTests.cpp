@@ -14,9 +14,7 @@
 #include "Shared/Workspaces/WorkspaceChanges.h"
 #include "WebTools/UseBrowserTool.h"
 
-#include <QMessageBox>
 #include <QNetworkProxy>
-#include <QPushButton>
 #include <QSignalSpy>
 
 using Request = BrowserRequest;
@@ -243,7 +241,7 @@ TEST_F(BrowserTest, ADeletedWorkspaceLeavesNoLogin)
 }
 
 // The windows of the program itself, with what the user has written and kept in them.
-TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirWorkspace)
+TEST_F(BrowserTest, WordsAreFoundBeforeTheProgramQuitsAndLoginsGoWithTheirWorkspace)
 {
     pages["/letter"] = "<title>Letter</title><script>onbeforeunload = () => 1</script>";
     const Workspace before = Workspaces::shown(), studio = Workspaces::create("Pages", "pages", "", "", DataFolder::path());
@@ -268,22 +266,19 @@ TEST_F(BrowserTest, WordsAreAskedAboutBeforeTheProgramQuitsAndLoginsGoWithTheirW
     };
     ASSERT_TRUE(eventually(click));
 
-    bool hasLeft = false;
-    windows.leave([&] { hasLeft = true; });
-    QMessageBox *question = nullptr;
-    ASSERT_TRUE(eventually([&] { return (question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())); }));
-    EXPECT_EQ(question->informativeText(), "What you wrote in “Letter” may be lost.");
-    question->defaultButton()->click();
-    waitInVain();
-    EXPECT_FALSE(hasLeft);
+    std::optional<QStringList> found;
+    const auto note = [&](const QStringList &pages) { found = pages; };
+    windows.findWords(note);
+    ASSERT_TRUE(eventually([&] { return found.has_value(); }));
+    EXPECT_EQ(*found, QStringList("“Letter”"));
 
     const QDir kept(ThisProgram::webFolder() + '/' + BrowserProfiles::name("pages"));
     ASSERT_FALSE(kept.isEmpty());
     Workspaces::remove(studio, DataFolder::path());
     emit WorkspaceChanges::shared().removed("pages");
     EXPECT_TRUE(eventually([&] { return !kept.exists(); }));
-    windows.leave([&] { hasLeft = true; });
-    EXPECT_TRUE(hasLeft);
+    windows.findWords(note);
+    EXPECT_EQ(*found, QStringList());
 }
 
 TEST_F(BrowserTest, AHostilePageGetsNothing)
