@@ -5,12 +5,16 @@
 #include "Browser/BrowserProfiles.h"
 #include "Chat/NewWork.h"
 #include "Shared/Workspaces/OfWorkspace.h"
+#include "Web/SystemAuthorities.h"
+
+#include <thread>
 
 Browser::Browser(const Workspace &workspace) :
     workspace_(workspace), bookmarks_(workspace.folder), history_(workspace.folder), activeChats_(ofWorkspace<ActiveChats>(workspace)),
     storage_(BrowserProfiles::name(workspace.handle)), bridge_(std::make_shared<BrowserBridge>(*this))
 {
     BrowserProfiles::makeFolder(storage_);
+    std::thread(SystemAuthorities::handToEngine).detach(); // the first page waits for it
     open();
 }
 

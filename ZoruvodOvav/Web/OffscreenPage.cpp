@@ -5,6 +5,7 @@
 #include "Platform/Json.h"
 #include "Web/EnginePage.h"
 #include "Web/PageProcess.h"
+#include "Web/SystemAuthorities.h"
 
 #include <QCoreApplication>
 #include <QLibrary>
@@ -25,6 +26,7 @@ static MakeEnginePage *engine()
         auto *found = reinterpret_cast<MakeEnginePage *>(library.resolve("makeEnginePage"));
         if (!found)
             throw Failure("The browser engine couldn't be loaded: " + library.errorString() + ".");
+        SystemAuthorities::handToEngine();
         return found;
     }();
     return make;
