@@ -342,6 +342,13 @@ static QString sentence(int code)
         return "No server with that name could be found.";
     case -106:
         return "This " MACHINE " isn't connected to the Internet.";
+    case 407:
+    case -127:
+        return "The network's proxy wants a valid name and password.";
+    case -111:
+        return "The network's proxy refuses the connection.";
+    case -130:
+        return "The network's proxy isn't there.";
     case -310:
         return "The page only leads in circles.";
     case -324:

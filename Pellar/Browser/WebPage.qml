@@ -57,7 +57,8 @@ WebEngineView {
         if (info.status === WebEngineView.LoadStartedStatus)
             tab.begin(info.url)
         tell()
-        const isAnswer = info.errorDomain === WebEngineLoadingInfo.HttpStatusCodeDomain // "404" has a page, too
+        // "404" has a page, too. "407" is the proxy's, not the site's.
+        const isAnswer = info.errorDomain === WebEngineLoadingInfo.HttpStatusCodeDomain && info.errorCode !== 407
         if (info.status === WebEngineView.LoadSucceededStatus || info.status === WebEngineView.LoadFailedStatus && isAnswer)
             tab.finish()
         else if (info.status === WebEngineView.LoadFailedStatus)
