@@ -84,6 +84,9 @@ BrowserAnswer BrowserBridge::answer(const QString &note, const BrowserTab *tab, 
     BrowserAnswer answer{.note = note, .tabs = tabs(isPersonal), .page = page, .picture = {}, .bookmarks = {}, .isPersonal = isPersonal};
     if (tab)
         known_ = tab->id;
+    if (tab && page)
+        for (const BrowserElement &element : page->elements)
+            numbered_[tab->id] = std::max(numbered_[tab->id], element.number);
     return answer;
 }
 
@@ -166,7 +169,9 @@ struct BridgeWork {
                     : "it is busy and doesn't answer");
         const std::optional<Json> told = JsonText::read(answer->toString().toUtf8());
         if (!told)
-            throw unusable("another page was just taking its place");
+            throw Silence("another page was just taking its place");
+        if (const std::optional<QString> trouble = JsonObject::text(*told, "unsure"))
+            throw Silence(*trouble);
         if (const std::optional<QString> trouble = JsonObject::text(*told, "trouble"))
             throw unusable(*trouble);
         if (JsonObject::member(*told, "isNobodys"))
@@ -211,6 +216,7 @@ struct BridgeWork {
             BrowserPage page;
             QString trouble;
             bool isEmpty;
+            qint64 last;
         };
         Now now = there([tab](BrowserBridge &bridge, Browser &) {
             if (!tab)
@@ -221,22 +227,22 @@ struct BridgeWork {
                            .text = {},
                            .elements = {},
                            .isLoading = tab->isLoading()},
-                tab->trouble(), tab->isEmpty()};
+                tab->trouble(), tab->isEmpty(), bridge.numbered_.value(tab->id)};
         });
         bool isPersonal = false;
         if (!now.trouble.isEmpty())
             now.page.text = "The page didn't open: " + now.trouble;
         else if (!now.isEmpty)
-            isPersonal = read(tab, now.page);
+            isPersonal = read(tab, now.page, now.last);
         return there([note, tab, isPersonal, page = now.page](BrowserBridge &bridge, Browser &browser) {
             return bridge.answer(note, tab, page, isPersonal || (tab && isPrivate(browser, *tab)));
         });
     }
 
     // Whether the page is one of the user's own.
-    bool read(const Tab &tab, BrowserPage &page) const
+    bool read(const Tab &tab, BrowserPage &page, qint64 last) const
     {
-        const Json told = ask(tab, {{"work", "read"}});
+        const Json told = ask(tab, {{"work", "read"}, {"after", last}});
         const Json *file = JsonObject::member(told, "file");
         const Json &read = file ? *file : JsonObject::object(told, "answer");
         if (const QString title = JsonObject::text(read, "title").value_or(""); !title.isEmpty())
@@ -308,18 +314,33 @@ struct BridgeWork {
             return answer;
         };
         // A page that is busy, or asks something, does later what it is told now. So it has to answer first, and the time is short then.
-        Json first = work, second = work;
+        Json first = work, second = work, label = true;
         first["work"] = "find";
-        const QString label = sent(first).template get<QString>();
+        for (int look = 0; label.is_boolean(); ++look) {
+            if (look > 0)
+                sleepFor(350ms);
+            first["look"] = look;
+            label = sent(first);
+        }
         second["until"] = QDateTime::currentMSecsSinceEpoch() + std::chrono::milliseconds(soon).count();
         QString done;
+        bool isAnswered = true;
         try {
             done = note(sent(second));
         } catch (const Silence &silence) {
-            return said("Used “" + label + "”, and there's no answer from the page yet (" + silence.why +
-                    "). Don't use it again: read the page later.",
-                tab);
+            done = "Used “" + label.get<QString>() + "”, and there's no answer from the page yet (" + silence.why +
+                "). Don't use it again: read the page later.";
+            isAnswered = false;
         }
+        try {
+            return isAnswered ? pressed(tab, done) : said(done, tab);
+        } catch (const BrowserTrouble &trouble) { // the user has closed the window, say
+            return {.note = done + ". " + trouble.message(), .tabs = {}, .page = {}, .picture = {}, .bookmarks = {}, .isPersonal = true};
+        }
+    }
+    // What has come of it.
+    BrowserAnswer pressed(const Tab &tab, const QString &done) const
+    {
         settle(tab);
         const Tab opened = there([tab](BrowserBridge &, Browser &) { return Tab(tab ? tab->opened() : nullptr); });
         try {

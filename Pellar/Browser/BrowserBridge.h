@@ -28,6 +28,7 @@ private:
 
     QPointer<Browser> browser_;
     QHash<QUuid, QString> names_; // by the ID of the tab
+    QHash<QUuid, qint64> numbered_; // the last number that an element got there: what is told of one page never means a thing on the next
     QUuid known_; // the tab that the agent takes for the one that is shown
     int made_ = 0; // names: none is used again
 };
