@@ -8,6 +8,7 @@
 #include "Providers/Vendors.h"
 #include "SourcePath.h"
 #include "StrictVendor.h"
+#include "Wait.h"
 #include "Web/HTTP.h"
 
 #include <gtest/gtest.h>
@@ -531,4 +532,20 @@ TEST_F(VendorsWithoutPauses, AskGeminiAgainForACallThatNobodyCanRead)
     EXPECT_EQ(vendor.request(0)["contents"][0]["parts"][2]["inlineData"]["mimeType"], "image/png"); // it takes no GIF
     EXPECT_EQ(chat->send("And the prices?", ignore).whyFailed(), "(HTTP 502). Google broke the reply off (RECITATION).");
     EXPECT_EQ(vendor.server.requests().size(), 3);
+}
+
+// Each round of its own search says that the answer has ended.
+TEST(Google, IsHeardToTheEndOfItsSearch)
+{
+    const auto piece = [](const Json &part) {
+        return events({Json{{"candidates", Json::array({Json{{"content", {{"parts", Json::array({part})}}}, {"finishReason", "STOP"}}})}}});
+    };
+    const Vendor vendor("google", [&](const auto &, auto &client) {
+        client.beginStream();
+        client.sendPiece(piece({{"toolCall", {{"toolType", "GOOGLE_SEARCH_WEB"}}}}));
+        sleepFor(std::chrono::milliseconds(5200));
+        client.sendPiece(piece({{"text", "It is 15° in Paris."}}));
+        client.stall();
+    });
+    EXPECT_EQ(vendor.chat()->send("How warm is it in Paris?", ignore).text, "It is 15° in Paris.");
 }

@@ -2,6 +2,7 @@
 #include "Platform/Files.h"
 #include "Platform/Trouble.h"
 #include "Tools/CommandFiles.h"
+#include "Tools/KeptCopy.h"
 #include "Tools/Tools.h"
 #include "Tools/UserQuestion.h"
 
@@ -129,14 +130,9 @@ ToolOutput Dispatch::runCommand(const ToolContext &own) const
     ToolOutput output = tool_.run(input_, own);
     files.sign();
     const QList<KeptVersion> lost = context_.versions && !replaced.isEmpty() ? context_.versions->replaced() : QList<KeptVersion>();
-    if (lost.isEmpty())
-        return output;
-    constexpr qsizetype most = 5;
-    QStringList names;
-    for (const KeptVersion &version : lost.mid(0, most))
-        names.append(PathPattern::abbreviated(version.file) + " as " + version.copy);
-    output.text += "\n(It changed what no agent had made, most likely the user's work. As it was before, it's kept: " + names.join(", ") +
-        (lost.size() > most ? QString(", and %1 more beside these").arg(lost.size() - most) : "") + ".)";
+    if (const QString before = copiesFromBefore(lost); !before.isEmpty())
+        output.text +=
+            "\n(It changed what no agent had made, most likely the user's work. As it was before, it's kept: " + before + ".)";
     return output;
 }
 

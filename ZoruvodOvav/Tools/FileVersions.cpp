@@ -1,5 +1,6 @@
 #include "Tools/FileVersions.h"
 
+#include "Formats/PathPattern.h"
 #include "Permissions/HomeGround.h"
 #include "Platform/AgentWork.h"
 #include "Platform/Descriptor.h"
@@ -30,6 +31,7 @@ static const QSet<QString> mediaEndings{// pictures
     "mp4", "m4v", "mov", "qt", "avi", "mkv", "webm", "ogv", "mpg", "mpeg", "mts", "m2ts", "wmv", "flv", "3gp", "3g2"};
 
 static const QString markBegin = " [kept:";
+static const QString foundFolder = "found"; // for what no agent had made
 
 QString KeptVersion::marked(const QString &summary, const QList<KeptVersion> &versions)
 {
@@ -131,7 +133,7 @@ std::optional<FileVersions::Found> FileVersions::foundAt(const QString &path) co
     if (!now || *now == before || (!keeps(path) && AgentWork::isSigned(path)))
         return {};
     // Before media are replaced of which there is no copy, the user is asked. This one is made unasked, and doesn't count there.
-    const FileVersions place(folder_ + "/found");
+    const FileVersions place(folder_ + '/' + foundFolder);
     const std::optional<QString> copy = place.copied(path);
     if (!copy)
         return Found{{path, {}}, *stamp};
@@ -252,6 +254,17 @@ bool hasKeptCopy(const QString &path, const FileVersions &versions)
 {
     const std::optional<QByteArray> digest = digestOf(path);
     return digest && QFileInfo::exists(versions.folder() + '/' + copyOf(path, *digest));
+}
+
+QString copiesFromBefore(const QList<KeptVersion> &versions)
+{
+    constexpr qsizetype most = 5;
+    QStringList names;
+    for (const KeptVersion &version : versions)
+        if (version.copy.section('/', -2, -2) == foundFolder)
+            names.append(PathPattern::abbreviated(version.file) + " as " + version.copy);
+    const qsizetype more = names.size() - most;
+    return names.mid(0, most).join(", ") + (more > 0 ? QString(", and %1 more beside these").arg(more) : "");
 }
 
 std::optional<QString> FileVersions::copied(const QString &path) const

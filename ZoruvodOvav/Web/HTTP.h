@@ -29,8 +29,8 @@ HTTPResponse sendPaid(const HTTPRequest &request, const RetryReport &onRetry = {
 // Whether something on the way to the server gave up waiting for it, so that it may have done what it was asked for all the same.
 bool isUncertain(const HTTPReply &reply);
 
-// Hears an event of a stream, and says what is known by then of the answer: nothing yet (0), that it is whole (200), or that the service
-// has failed, with the status that such an answer has outside of a stream.
+// Hears an event of a stream, and says what is known by then of the answer: nothing yet (0), that it is whole (200), that it may be, but
+// the service is still at work on it (202), or that the service has failed, with the status that such an answer has outside of a stream.
 using OnStreamed = std::function<qint64(const Json &event)>;
 
 // Posts a JSON text and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream

@@ -3,7 +3,6 @@
 #include "Platform/Descriptor.h"
 
 #include <QDir>
-#include <QMap>
 #include <QRegularExpression>
 #include <QSet>
 #include <algorithm>
@@ -102,8 +101,7 @@ static std::optional<QSet<pid_t>> ownersOfWindows()
     return owners;
 }
 
-// The programs of a session with those that started them.
-static QMap<pid_t, pid_t> programsOf(pid_t session)
+QMap<pid_t, pid_t> OnScreen::programsOf(pid_t session)
 {
     QMap<pid_t, pid_t> parents;
     for (const QString &id : QDir("/proc").entryList(QDir::Dirs)) {

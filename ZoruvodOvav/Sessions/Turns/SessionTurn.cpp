@@ -89,9 +89,8 @@ SessionTurn::SessionTurn(HeldSession &chat, const ToolContext &context, SessionH
 std::shared_ptr<SessionTurn::Trail> SessionTurn::begunTrail() const
 {
     const std::optional<SessionStore> &store = chat_.store;
-    std::shared_ptr<TurnJournal> journal; // none where other agents speak: whoever asked tells what came of it
-    const bool isWithUser = context_.conversations->chain().size() < 2 && (context_.isMainChat || !chat_.isMainChat());
-    if (store && !chat_.isGone() && isWithUser && !briefRequest_)
+    std::shared_ptr<TurnJournal> journal; // none in a group's chat, which has its own
+    if (store && !chat_.isGone() && (context_.isMainChat || !chat_.isMainChat()) && !briefRequest_)
         journal = std::make_shared<TurnJournal>(store->folder,
             TurnJournal::Beginning{.session = chat_.id,
                 .prompt = shownPrompt(),
@@ -99,6 +98,7 @@ std::shared_ptr<SessionTurn::Trail> SessionTurn::begunTrail() const
                 .at = at_,
                 .said = said_,
                 .isMainChat = chat_.isMainChat(),
+                .isAsked = context_.conversations->chain().size() > 1,
                 .chat = before_.saved.stamp ? QByteArray() : chat_.saved().data()},
             context_.outsideContent);
     return std::shared_ptr<Trail>(new Trail{
@@ -122,7 +122,9 @@ TurnResult SessionTurn::run()
     try {
         const QString message = this->message();
         wasAsked = true;
-        outcome = AgentLoop::run({.prompt = message, .attachments = prompt_.attachments}, *before_.conversation, context_, context_.report);
+        outcome = TurnJournal::current.with(trail_->journal, [&] {
+            return AgentLoop::run({.prompt = message, .attachments = prompt_.attachments}, *before_.conversation, context_, context_.report);
+        });
     } catch (const Cancelled &) {
         undo();
         trail_->write("undone", {{"reason", "stopped"}});
