@@ -108,6 +108,11 @@ TEST(QuestionCard, ShowsWhatWouldBeDoneWhereNoChatTellsOfIt)
     card.screen.window.rootObject()->setProperty("showsAll", true); // as in the inbox
     EXPECT_NE(card.screen.named("ls"), nullptr);
 
+    pending.request.forSession = true;
+    EXPECT_NE(Card(pending).screen.named("Always allow in this chat"), nullptr);
+    pending.request.why = "This thread has read content written by others.";
+    EXPECT_NE(Card(pending).screen.named("Always allow in this thread"), nullptr);
+
     pending.request.preview = "To: ann@example.org";
     EXPECT_NE(Card(pending).screen.named("To: ann@example.org"), nullptr) << "a letter would go to nobody knows whom";
 

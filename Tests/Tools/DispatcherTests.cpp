@@ -170,6 +170,9 @@ TEST_F(Dispatcher, TakesCareAfterOutsideContent)
     call("fetch", "a.com");
     EXPECT_EQ(asked.last().why, "This chat has read your private content, and a web address could carry it out.");
     EXPECT_EQ(asked.last().rules, QStringList("WebFetch(domain:a.com)")); // for this chat
+    context.threadDepth = 1;
+    call("fetch", "b.com");
+    EXPECT_EQ(asked.last().why, "This thread has read your private content, and a web address could carry it out.");
 }
 
 // A page could lead a drone to another one, whose address carries out what stands in the user's files.

@@ -225,9 +225,12 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
     approval.forSession = isCareful;
     approval.plain =
         request_->plain.isEmpty() ? ApprovalRequest::plainly(request_->tool, request_->subject, request_->question) : request_->plain;
+    // Of a session that an agent began, the user sees only the questions: they come up in the chat that waits for it.
+    const bool isThread = context_.threadDepth > 0 || (context_.conversations && context_.conversations->chain().size() > 1);
     if (isCareful)
-        approval.why = isFetch ? "This chat has read your private content, and a web address could carry it out."
-                               : "This chat has read content written by others, which could try to steer it.";
+        approval.why = (isThread ? "This thread" : "This chat") +
+            QString(isFetch ? " has read your private content, and a web address could carry it out."
+                            : " has read content written by others, which could try to steer it.");
 
     const UserQuestion question{.request = approval,
         .tool = tool_.label(),

@@ -58,7 +58,12 @@ ChatCard {
             width: parent.width - (details.visible ? details.width + 8 : 0)
             spacing: 8
             PushButton { text: question.allowing; isProminent: true; enabled: choices.count === 0 || question.leftOut.length < choices.count; onClicked: question.allow() }
-            PushButton { text: card.request.forSession ? "Always allow in this chat" : "Always allow"; visible: question.allowed !== ""; onClicked: question.allowAlways() }
+            PushButton {
+                readonly property string place: card.request.why.startsWith("This thread") ? "this thread" : "this chat" // as it says above
+                text: card.request.forSession ? "Always allow in " + place : "Always allow"
+                visible: question.allowed !== ""
+                onClicked: question.allowAlways()
+            }
             PushButton { text: "Don't Allow"; onClicked: question.refuse() }
         }
         Press {
