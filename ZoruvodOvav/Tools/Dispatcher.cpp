@@ -131,8 +131,7 @@ ToolOutput Dispatch::runCommand(const ToolContext &own) const
     files.sign();
     const QList<KeptVersion> lost = context_.versions && !replaced.isEmpty() ? context_.versions->replaced() : QList<KeptVersion>();
     if (const QString before = copiesFromBefore(lost); !before.isEmpty())
-        output.text +=
-            "\n(It changed what no agent had made, most likely the user's work. As it was before, it's kept: " + before + ".)";
+        output.text += "\n(It changed what no agent had made, most likely the user's work. As it was before, it's kept: " + before + ".)";
     return output;
 }
 

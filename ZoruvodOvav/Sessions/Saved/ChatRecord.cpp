@@ -194,7 +194,10 @@ QList<Exchange> ChatRecord::search(const QString &query, qsizetype limit) const
     const QList<Words::Term> wanted = Words::asked(query);
     if (wanted.isEmpty())
         return {};
-    const QList<Exchange> exchanges = this->exchanges();
+    QList<Exchange> exchanges = this->exchanges();
+    // What lies in a main chat's inbox is recorded only when the turn has ended that is told of it.
+    for (const Entry &report : read(folder.section('/', 0, -2) + "/reports.jsonl"))
+        exchanges.append({report, {}});
     QList<double> scores(exchanges.size());
     QList<QList<qsizetype>> matching(wanted.size()); // the exchanges that speak of each word
     for (qsizetype at = 0; at < exchanges.size(); ++at) {
