@@ -168,7 +168,7 @@ TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
         {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}},
         {{"cd ~/.ssh", "cat id"}, {"Terminal(cd ~/.ssh)", "Terminal(cat id)"}},
         {{"cat ~/.ss?/*"}, {}},
-        {{"cp a ~/.bashrc"}, {"Terminal(cp a ~/.bashrc)"}},
+        {{"cp a ~/.bashrc"}, {}}, // it may be another one the next time
         {{"grep -r KEY ~"}, {"Terminal(grep -r KEY ~)"}},
         {{"crontab -l"}, {"Terminal(crontab -l)"}},
     };

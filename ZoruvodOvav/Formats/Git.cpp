@@ -134,15 +134,23 @@ QString Git::run(const QStringList &arguments, const QString &folder)
     return runAs({}, arguments, folder);
 }
 
+QStringList Git::submodules(const QString &folder)
+{
+    QStringList names;
+    const QString entries = run({"ls-files", "-s", "-z"}, folder);
+    for (const QStringView entry : QStringView(entries).tokenize(QChar(0)))
+        if (entry.startsWith(u"160000 "))
+            names.append(entry.mid(entry.indexOf('\t') + 1).toString());
+    return names;
+}
+
 // All but the repositories in the folder that a snapshot names already. It holds nothing of them, and git would look for changes in them
 // by their own settings.
 static QStringList everythingIn(const QString &folder)
 {
     QStringList paths{"--", "."};
-    const QString entries = Git::run({"ls-files", "-s", "-z"}, folder);
-    for (const QStringView entry : QStringView(entries).tokenize(QChar(0)))
-        if (entry.startsWith(u"160000 "))
-            paths.append(":(exclude,literal)" + entry.mid(entry.indexOf('\t') + 1).toString());
+    for (const QString &name : Git::submodules(folder))
+        paths.append(":(exclude,literal)" + name);
     return paths;
 }
 
