@@ -26,10 +26,10 @@ TEST(UnusualRepository, IsAnyThatMayHaveGitRunPrograms)
         {"git config include.path ../x; git config -f x gpg.program y", {"include.path = ../x", "gpg.program = y"}},
         {"git config extensions.worktreeConfig true; git config --worktree core.pager x", {"core.pager = x"}},
         {"touch .git/hooks/post-merge; chmod +x .git/hooks/*", {"hooks/post-merge"}},
-        {"mkdir x; touch x/post-merge; chmod +x x/*; git config core.hooksPath x", {"core.hookspath = x", "hooks/post-merge"}},
+        {"mkdir x; touch x/post-merge; chmod +x x/*; git config core.hooksPath x", {"core.hooksPath = x", "hooks/post-merge"}},
         {"git config core.pager x; mkdir c; mv .git/config .git/objects .git/refs c; echo ../c > .git/commondir", {"core.pager = x"}},
         {"git config core.pager x; mv .git c; echo gitdir: c > .git", {"core.pager = x"}},
-        {"git config core.pager x; mv .git/* .", {"core.pager = x"}},
+        {"git config core.pager x; mv .git/* .; rmdir .git", {"core.pager = x"}},
         {"mkdir .git/rebase-merge; echo 'exec x' > .git/rebase-merge/git-rebase-todo", {"exec x"}},
         {"git init -q x; git -C x commit -q --allow-empty -m a; git add x; git -C x config core.pager y", {"core.pager = y"}},
     };
@@ -40,7 +40,8 @@ TEST(UnusualRepository, IsAnyThatMayHaveGitRunPrograms)
         Programs::run({.program = "sh",
             .arguments = {"-c", QString("git init -q -b main && git commit -q --allow-empty -m a && { %1; }").arg(line)},
             .folder = folder,
-            .environment = {{"GIT_AUTHOR_NAME", "a"}, {"GIT_AUTHOR_EMAIL", "a"}, {"GIT_COMMITTER_NAME", "a"}, {"GIT_COMMITTER_EMAIL", "a"}}});
+            .environment = {
+                {"GIT_AUTHOR_NAME", "a"}, {"GIT_AUTHOR_EMAIL", "a"}, {"GIT_COMMITTER_NAME", "a"}, {"GIT_COMMITTER_EMAIL", "a"}}});
         QStringList found;
         for (const UnusualRepository &repository : UnusualRepository::around({folder + "/a.txt", disk.path() + "/c"}))
             found += repository.own;

@@ -56,21 +56,23 @@ TEST_F(WorkTools, AskOnceWhatARepositoryHasGitRun)
         return asked.isEmpty();
     };
     const QStringList allowed{"Terminal(git add *)", "Terminal(git config *)", "Terminal(cd *)", "Terminal(cp *)", "Terminal(mv *)"};
-    context.permissions = std::make_shared<Permissions>(
-        Permissions::Rules{.allow = allowed, .askFirst = {"Terminal(git # *)"}, .canAsk = true});
+    context.permissions =
+        std::make_shared<Permissions>(Permissions::Rules{.allow = allowed, .askFirst = {"Terminal(git # *)"}, .canAsk = true});
     answer = {ApprovalAnswer::Yes()};
-    runs("git init -q b; git init -q c; cd b; echo '* filter=x' > .gitattributes; echo a > a; git config filter.x.clean 'touch ../ran; cat'");
+    runs("git init -q b; git init -q c; cd b; echo '* filter=x' > .gitattributes; echo a > a; git config filter.x.clean 'touch ../ran; "
+         "cat'");
 
     answer = {ApprovalAnswer::No()};
     EXPECT_TRUE(runs("cd c && git config user.name Ada && git add ."));
-    for (const char *line : {"cd b && git add a", "git -C b add a", "cp -r b d && cd d && git add a", "cp b/.git/config c/.git; cd c; git add .",
-             "mv b d; cd d; git add a", "cd c && git config filter.x.clean y && git add ."})
+    for (const char *line : {"cd b && git add a", "git -C b add a", "cp -r b d && cd d && git add a",
+             "cp b/.git/config c/.git; cd c; git add .", "mv b d; cd d; git add a", "cd c && git config filter.x.clean y && git add ."})
         EXPECT_FALSE(runs(line)) << line;
     EXPECT_FALSE(QFile::exists(path("ran")));
 
     runs("cd b && git add a");
     ASSERT_EQ(asked.size(), 1);
-    EXPECT_EQ(asked[0].preview, "In " + PathPattern::abbreviated(path("b")) + ", git may also run programs by:\nfilter.x.clean = touch ../ran; cat");
+    EXPECT_EQ(asked[0].preview,
+        "In " + PathPattern::abbreviated(path("b")) + ", git may also run programs by:\nfilter.x.clean = \"touch ../ran; cat\"");
     answer = {ApprovalAnswer::Always{asked[0].rules}};
     EXPECT_FALSE(runs("cd b && git add a"));
     EXPECT_TRUE(runs("cd b && git config branch.x.merge y && git add a"));

@@ -97,13 +97,19 @@ private:
 
 }
 
+// Where a folder's repository has its settings; empty when it has none. A file leads there, as for a submodule, and without working files
+// they lie in the folder itself.
+static QString settingsOf(const QString &folder)
+{
+    const QString inside = folder + "/.git";
+    if (QFileInfo::exists(inside))
+        return QFileInfo(inside).isDir() ? inside : placeIn(inside, "gitdir: ");
+    return QFileInfo::exists(folder + "/HEAD") && QFileInfo::exists(folder + "/objects") ? folder : "";
+}
+
 void Look::at(const QString &folder)
 {
-    // A file leads to where the settings are, as for a submodule. Without working files they lie in the folder itself.
-    const QString inside = folder + "/.git", git = QFileInfo(inside).isDir() ? inside
-        : QFileInfo::exists(inside)                                          ? placeIn(inside, "gitdir: ")
-        : QFileInfo::exists(folder + "/HEAD") && QFileInfo::exists(folder + "/objects") ? folder
-                                                                                        : "";
+    const QString git = settingsOf(folder);
     if (git.isEmpty() || seen_.contains(folder))
         return;
     seen_.insert(folder);
@@ -126,18 +132,20 @@ void Look::at(const QString &folder)
 
     QCryptographicHash state(QCryptographicHash::Sha256);
     static const QRegularExpression elsewhere("^core\\.hookspath = (.*)$", QRegularExpression::CaseInsensitiveOption);
-    QStringList hooks{shared + "/hooks"};
+    QFileInfoList hooks = QDir(shared + "/hooks").entryInfoList(QDir::Files | QDir::Hidden | QDir::Executable, QDir::Name);
     for (const QString &setting : std::as_const(found.own)) {
         state.addData(setting.toUtf8() + '\n');
-        if (const QRegularExpressionMatch place = elsewhere.match(setting); place.hasMatch())
-            hooks.append(PathPattern::resolved(place.captured(1).remove('"'), folder));
+        const QRegularExpressionMatch named = elsewhere.match(setting);
+        const QString place = named.hasMatch() ? PathPattern::resolved(named.captured(1).remove('"'), folder) : "";
+        for (const QString &each : {place, place.endsWith("/_") ? place.chopped(2) : ""}) // there they only hand over to those around them
+            if (!each.isEmpty())
+                hooks += QDir(each).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name);
     }
-    for (const QString &place : std::as_const(hooks))
-        for (const QFileInfo &hook : QDir(place).entryInfoList(QDir::Files | QDir::Hidden | QDir::Executable, QDir::Name))
-            if (hook.suffix() != "sample") {
-                found.own.append("hooks/" + hook.fileName());
-                state.addData(found.own.last().toUtf8() + '\n' + contentsOf(hook.filePath()));
-            }
+    for (const QFileInfo &hook : std::as_const(hooks))
+        if (hook.suffix() != "sample") {
+            found.own.append("hooks/" + hook.fileName());
+            state.addData(found.own.last().toUtf8() + '\n' + contentsOf(hook.filePath()));
+        }
     found.state = state.result().toHex().left(16);
     if (!found.own.isEmpty())
         found_.append(found);

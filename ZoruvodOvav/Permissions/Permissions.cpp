@@ -458,7 +458,8 @@ PermissionDecision Permissions::decide(const PermissionRequest &request, const Q
 // Whether a command puts there what may be something else the next time.
 static bool brings(const NamedFile &file)
 {
-    static const QSet<QString> bringing{"7z", "7za", "bsdtar", "cp", "install", "ln", "mv", "patch", "rsync", "tar", "unar", "unrar", "unzip"};
+    static const QSet<QString> bringing{"7z", "7za", "bsdtar", "cp", "curl", "dd", "install", "ln", "mv", "pandoc", "patch", "rsync", "sed",
+        "sort", "tar", "tee", "unar", "unrar", "unzip", "wget"};
     return file.mayBeChanged && bringing.contains(file.program);
 }
 
