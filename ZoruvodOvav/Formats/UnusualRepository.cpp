@@ -16,11 +16,12 @@ bool UnusualRepository::isOrdinary(const QString &name, const QString &value)
     static const QRegularExpression harmless(
         "^(?:core\\.(?:abbrev|autocrlf|bare|commentchar|compression|eol|filemode|ignorecase|logallrefupdates|precomposeunicode|quotepath|"
         "repositoryformatversion|safecrlf|sparsecheckout(?:cone)?|symlinks|untrackedcache|whitespace)|extensions\\.worktreeconfig|"
-        "branch\\..*\\.(?:description|gh-merge-base|merge|pushremote|rebase|remote|vscode-merge-base)|remote\\..*\\.(?:fetch|prune|tagopt)|"
-        "submodule\\.(?:.*\\.)?(?:active|branch|ignore|url)|(?:author|committer|user)\\.(?:email|name|signingkey)|(?:commit|tag)\\.gpgsign|"
-        "color\\..*|diff\\.(?:algorithm|colormoved|mnemonicprefix|renamelimit|renames)|fetch\\.prune|init\\.defaultbranch|"
-        "merge\\.(?:conflictstyle|ff)|pull\\.(?:ff|rebase)|push\\.(?:autosetupremote|default|followtags)|rebase\\.auto(?:squash|stash)|"
-        "rerere\\.enabled|status\\..*)$",
+        "branch\\..*\\.(?:description|gh-merge-base|github-pr-[\\w-]+|merge|pushremote|rebase|remote|vscode-merge-base)|"
+        "remote\\..*\\.(?:fetch|prune|tagopt)|submodule\\.(?:.*\\.)?(?:active|branch|ignore|recurse|url)|"
+        "(?:author|committer|user)\\.(?:email|name|signingkey)|(?:commit|tag)\\.gpgsign|(?:advice|color|status)\\..*|"
+        "diff\\.(?:algorithm|colormoved|mnemonicprefix|renamelimit|renames)|fetch\\.prune|gc\\.auto|gui\\.(?:geometry|wmstate)|"
+        "init\\.defaultbranch|maintenance\\.(?:auto|strategy)|merge\\.(?:conflictstyle|ff)|pull\\.(?:ff|rebase)|"
+        "push\\.(?:autosetupremote|default|followtags)|rebase\\.auto(?:squash|stash)|rerere\\.enabled)$",
         anyCase);
     static const QRegularExpression address("^remote\\..*\\.(?:push)?url$", anyCase),
         host("^(?:(?:git|https?|ssh)://|(?:[\\w.-]+@)?[\\w.-]+:(?!:|//))"); // a folder here could have hooks for what it is sent
