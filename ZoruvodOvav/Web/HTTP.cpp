@@ -30,7 +30,8 @@ static const QMap<Code, QString> retryErrors = {
 
 HTTPSession &HTTP::session()
 {
-    static HTTPSession *const shared = new HTTPSession; // never let go: work may still use it while the program ends
+    // Never let go: work may still use it while the program ends.
+    static HTTPSession *const shared = new HTTPSession(300s, 1800s, HTTPSession::Cookies::Kept, 60s);
     return *shared;
 }
 

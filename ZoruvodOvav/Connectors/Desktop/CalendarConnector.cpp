@@ -93,7 +93,8 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
     for (const QString &trouble : store.troubles())
         troubles.append("\n(" + trouble + ')');
     if (events.isEmpty())
-        return {.text = "No events." + troubles.join(""), .summary = "No events"};
+        return troubles.isEmpty() ? ConnectorResult{.text = "No events.", .summary = "No events"}
+                                  : ConnectorResult{.text = "No events are known." + troubles.join(""), .summary = "No events known"};
     static constexpr qsizetype most = 200;
     const QList<CalendarEntry> shown = events.first(std::min(most, events.size()));
     QStringList blocks;

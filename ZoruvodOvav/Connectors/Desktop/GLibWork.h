@@ -159,11 +159,15 @@ public:
     OwnContext(const OwnContext &) = delete;
     ~OwnContext()
     {
-        {
-            const std::lock_guard lock(tidying());
-            while (g_main_context_iteration(context_.get(), false)) { } // what waits there holds its objects, and they the context
-        }
+        hear(); // what waits there holds its objects, and they the context
         g_main_context_pop_thread_default(context_.get());
+    }
+
+    // Has the objects take the news that have come for them.
+    void hear() const
+    {
+        const std::lock_guard lock(tidying());
+        while (g_main_context_iteration(context_.get(), false)) { }
     }
 
 private:

@@ -88,7 +88,8 @@ static ConnectorResult listNotes(Store &store, const Json &fields)
     for (const QString &trouble : store.troubles())
         troubles.append("\n(" + trouble + ')');
     if (notes.isEmpty())
-        return {.text = "No notes." + troubles.join(""), .summary = "No notes"};
+        return troubles.isEmpty() ? ConnectorResult{.text = "No notes.", .summary = "No notes"}
+                                  : ConnectorResult{.text = "No notes are known." + troubles.join(""), .summary = "No notes known"};
 
     const QList<CalendarEntry> shown = notes.first(std::min<qsizetype>(notes.size(), ConnectorInput::limit(fields, 20, 100)));
     QStringList lines{QString("The latest %1 of %2 in ").arg(shown.size()).arg(notes.size()) + name.value_or("every folder") +

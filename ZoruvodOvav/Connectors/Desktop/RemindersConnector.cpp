@@ -92,7 +92,8 @@ static ConnectorResult listReminders(Store &store, const Json &fields)
     for (const QString &trouble : store.troubles())
         troubles.append("\n(" + trouble + ')');
     if (reminders.isEmpty())
-        return {.text = "No reminders." + troubles.join(""), .summary = "No reminders"};
+        return troubles.isEmpty() ? ConnectorResult{.text = "No reminders.", .summary = "No reminders"}
+                                  : ConnectorResult{.text = "No reminders are known." + troubles.join(""), .summary = "No reminders known"};
     const QDateTime now = QDateTime::currentDateTime();
     const qsizetype count = std::min<qsizetype>(reminders.size(), ConnectorInput::limit(fields, 50, 200));
     QStringList blocks;

@@ -19,7 +19,7 @@ public:
     void setHeader(const QString &name, const std::optional<QString> &value);
 
 private:
-    void takeBack(qint64 id);
+    void takeBack(const QString &method, qint64 id);
     Json post(const Json &message, std::chrono::milliseconds timeout);
 
     const QUrl url_;
