@@ -78,16 +78,33 @@ KeyHealth &KeyHealth::shared()
     return health;
 }
 
+// The address by which this computer reaches others, which changes when a VPN comes or goes.
+static QHostAddress wayOut()
+{
+    QUdpSocket socket; // connecting it sends nothing
+    socket.connectToHost(QHostAddress("192.0.2.1"), 443);
+    return socket.localAddress();
+}
+
 KeyHealth::KeyHealth(VendorKeys &keys, const QString &models, const QString &standIns) : ModelBackups(keys, models, standIns)
 {
     connect(&keys, &VendorKeys::changed, this, &KeyHealth::clear);
     watch_.setInterval(5min);
-    connect(&watch_, &QTimer::timeout, this, &KeyHealth::lookAgain);
-    const auto watch = [this] {
+    // Most refusals are for good: an hour after they began, or after the last change of the network, they are asked about once an hour.
+    const auto looks = std::make_shared<int>(0);
+    connect(&watch_, &QTimer::timeout, this, [this, looks, known = QHostAddress()]() mutable {
+        if (const QHostAddress now = wayOut(); std::exchange(known, now) != now)
+            *looks = 0;
+        const bool asksRefused = *looks < 12 || *looks % 12 == 0;
+        ++*looks;
+        for (const KeyTrouble &trouble : (asksRefused ? troubles() : QList<KeyTrouble>()) + unreachable())
+            check(trouble.provider);
+    });
+    const auto watch = [this, looks] {
         if (troubles().isEmpty() && unreachable().isEmpty()) {
             watch_.stop();
         } else if (!watch_.isActive()) {
-            looks_ = 0;
+            *looks = 0;
             watch_.start();
         }
     };
@@ -155,26 +172,6 @@ void KeyHealth::check(const QString &provider)
         checking_.remove(name);
         take(answer, provider);
     });
-}
-
-// The address by which this computer reaches others, which changes when a VPN comes or goes.
-static QHostAddress wayOut()
-{
-    QUdpSocket socket; // connecting it sends nothing
-    socket.connectToHost(QHostAddress("192.0.2.1"), 443);
-    return socket.localAddress();
-}
-
-// A refusal may be for the country, and end when the VPN is back. Most are for good, so an hour after the last change of the network they
-// are only asked about once an hour.
-void KeyHealth::lookAgain()
-{
-    if (const QHostAddress now = wayOut(); std::exchange(wayOut_, now) != now)
-        looks_ = 0;
-    const bool asksRefused = looks_ < 12 || looks_ % 12 == 0;
-    ++looks_;
-    for (const KeyTrouble &trouble : (asksRefused ? troubles() : QList<KeyTrouble>()) + unreachable())
-        check(trouble.provider);
 }
 
 void KeyHealth::checkAll()
