@@ -135,7 +135,7 @@ TEST(HTTP, TellsWhatAProxyRefuses)
     const QMap<QString, QString> sentences{{"407.test", "The network's proxy wants a valid name and password."},
         {"403.test", "The network's proxy refuses a connection with this server (HTTP 403)."},
         {"503.test", "The network's proxy can't reach this server now (HTTP 503)."},
-        {"away.test", "The network's proxy can't be reached."}};
+        {"away.test", "The network's proxy can't be reached. If another one is set by now, this program has to be started again."}};
     for (const auto &[host, sentence] : sentences.asKeyValueRange()) {
         qputenv("https_proxy", host == "away.test" ? "http://anna:secret@127.0.0.1:1" : proxy.origin().toUtf8());
         try {
