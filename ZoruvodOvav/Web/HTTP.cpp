@@ -216,11 +216,13 @@ HTTPReply HTTP::postJSONEvents(const QUrl &url, const HTTPHeaders &headers, cons
     Repeats repeats(pauses, onRetry);
     int restarts = 0;
     while (true) {
+        const auto start = BootClock::now();
         std::optional<HTTPExchange> exchange;
         try {
             exchange.emplace(session, request);
         } catch (const TransportFailure &failure) {
-            if (fellSilent(failure) || !repeats.follow(failure))
+            const bool wasAtWork = failure.wasSent() && BootClock::now() - start > 30s; // which is paid for, too
+            if (fellSilent(failure) || (wasAtWork && restarts++ == 2) || !repeats.follow(failure))
                 throw;
             continue;
         }

@@ -36,7 +36,8 @@ using OnStreamed = std::function<qint64(const Json &event)>;
 // Posts a JSON text and hands over each JSON object of the event stream that answers it, while the stream still comes. A stream
 // that breaks off, or ends before the answer is whole, is asked for again, from its first event, after `onRestart`; so is one in which the
 // service says that it is busy. Without `onRestart` it is not. Nor is one that has fallen silent: a model may think for ten minutes without
-// a word, and each try is paid for. A failure that the stream told of, or its early end, is a reply with status 502.
+// a word, and each try is paid for; for that reason, what is lost while the model is at work is asked for twice more at most. A failure
+// that the stream told of, or its early end, is a reply with status 502.
 HTTPReply postJSONEvents(const QUrl &url, const HTTPHeaders &headers, const QByteArray &body, HTTPSession &session, const Pauses &pauses,
     const RetryReport &onRetry, const std::function<void()> &onRestart, const OnStreamed &onEvent);
 
