@@ -1,0 +1,202 @@
+#include "Permissions/HeldPlaces.h"
+
+#include "Permissions/PlainCommand.h"
+#include "Platform/Files.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <sys/stat.h>
+
+using Access = Wall::Access;
+using Matching = PermissionRequest::Matching;
+
+static void hold(Wall &wall, const QString &path, Access access)
+{
+    const QString place = QFileInfo(path).isSymLink() ? Files::resolved(path) : path;
+    wall.places[place] = std::min(access, wall.places.value(place, access));
+}
+
+// What has such a name, there already or not. With `isWhole` also what folders hold.
+static void holdNamed(Wall &wall, const QString &named, bool isWhole, Access access)
+{
+    static const QRegularExpression sign("[*?]");
+    const QString pattern = PathPattern::resolved(named, "/");
+    if (!pattern.contains(sign))
+        return hold(wall, pattern, access);
+    for (qsizetype at = pattern.indexOf(sign); at >= 0; at = pattern.indexOf(sign, at)) {
+        const qsizetype start = pattern.lastIndexOf('/', at), end = pattern.indexOf('/', at);
+        for (const QString &folder : PathPattern::found(pattern.left(start)))
+            hold(wall, folder + pattern.mid(start, end < 0 ? -1 : end - start), access); // so that nothing of such a name comes there
+        at = end < 0 ? pattern.size() : end;
+    }
+    for (const QString &path : PathPattern::found(pattern))
+        if (isWhole || !QFileInfo(path).isDir())
+            hold(wall, path, access);
+}
+
+// All that rules for files name.
+static void holdAll(Wall &wall, const QStringList &rules)
+{
+    for (const auto &[tool, access] : {std::pair{QString("Read"), Access::None}, {"Edit", Access::Reading}}) {
+        const QRegularExpression ofPlace('^' + tool + "\\((~.*|/[^/].*)\\)$");
+        QMap<QString, bool> named; // whether with all below it
+        for (const QString &rule : rules)
+            if (const QString text = ofPlace.match(rule).captured(1); text.endsWith("/**"))
+                named[text.chopped(3)] = true;
+            else
+                named.insert(text, named.value(text));
+        for (const auto &[name, isWhole] : named.asKeyValueRange())
+            if (!name.isEmpty() && !name.contains("**"))
+                holdNamed(wall, name, isWhole, access);
+    }
+}
+
+static void open(Wall &wall, const QString &path, Access access)
+{
+    const QString place = PathPattern::resolved(path, "/");
+    if (wall.accessTo(place) < access)
+        wall.places[place] = access;
+}
+
+// A program's own folder, which it couldn't make at its first use.
+static void make(const QString &folder)
+{
+    QDir().mkpath(folder.section('/', 0, -2));
+    ::mkdir(QFile::encodeName(folder).constData(), 0700);
+}
+
+// What programs need of that which is held, by themselves or with their second word.
+struct Login {
+    QStringList programs, read, changed;
+    bool isSignature = false; // only for who signs all that is committed
+};
+
+static const Login *loginOf(const PlainCommand &command)
+{
+    static const QList<Login> logins{
+        {{"git clone", "git fetch", "git ls-remote", "git pull", "git push", "git remote", "git submodule"},
+            {"~/.ssh", "~/.git-credentials", "~/.netrc", "~/.config/gh"}, {}},
+        {{"git cherry-pick", "git commit", "git merge", "git rebase", "git revert", "git tag"}, {"~/.ssh"}, {"~/.gnupg"}, true},
+        {{"rsync", "scp", "sftp", "ssh"}, {"~/.ssh"}, {}},
+        {{"aws"}, {"~/.aws"}, {"~/.aws/cli/cache", "~/.aws/sso/cache"}},
+        {{"az"}, {}, {"~/.azure"}},
+        {{"cargo install"}, {}, {"~/.cargo/bin", "~/.cargo/git", "~/.cargo/registry"}},
+        {{"cargo"}, {"~/.cargo/credentials.toml"}, {"~/.cargo/git", "~/.cargo/registry"}},
+        {{"docker", "podman"}, {"~/.docker/config.json"}, {}},
+        {{"gcloud", "gsutil"}, {}, {"~/.config/gcloud"}},
+        {{"gh"}, {"~/.config/gh"}, {}},
+        {{"go install"}, {}, {"~/go/bin", "~/go/pkg"}},
+        {{"go"}, {}, {"~/go/pkg"}},
+        {{"gpg"}, {}, {"~/.gnupg"}},
+        {{"helm", "kubectl"}, {"~/.kube"}, {"~/.kube/cache"}},
+        {{"libreoffice", "soffice"}, {}, {"~/.config/libreoffice"}},
+        {{"npm", "npx", "pnpm", "yarn"}, {"~/.npmrc"}, {"~/.npm"}},
+        {{"pip install", "pip3 install", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib", "~/.local/share/pipx"}},
+        {{"rclone"}, {}, {"~/.config/rclone"}},
+        {{"twine"}, {"~/.pypirc"}, {}},
+    };
+    const QString program = command.words.isEmpty() ? "" : command.words[0].text;
+    QString whole = program;
+    for (qsizetype at = 1; whole == program && at < command.words.size(); ++at)
+        if (const QString &word = command.words[at].text; word == "-C")
+            ++at;
+        else if (!word.startsWith('-'))
+            whole += ' ' + word;
+    const auto login = std::ranges::find_if(
+        logins, [&](const Login &login) { return login.programs.contains(whole) || login.programs.contains(program); });
+    const auto signs = [] { return Files::textIfReadable(QDir::homePath() + "/.gitconfig").value_or("").contains("gpgsign"); };
+    return login == logins.end() || (login->isSignature && !signs()) ? nullptr : &*login;
+}
+
+// Whether a command can't tell what stands in the login of the one beside it: "cd a && git commit -am b && git push | tail -3".
+static bool isBlind(const PlainCommand &command)
+{
+    static const QSet<QString> silent{"cd", "echo", "exit", "false", "mkdir", "pwd", "sleep", "true"},
+        filters{"cat", "head", "sort", "tail", "uniq", "wc"},
+        inRepository{"add", "branch", "checkout", "cherry-pick", "commit", "fetch", "log", "merge", "pull", "push", "rebase", "revert",
+            "status", "switch", "tag"};
+    static const QRegularExpression option("^-[a-z]?\\d*$"), readsFile("^(?:-[A-Za-z]*[Ft]|--(?:fi|path|te))");
+    if (std::ranges::any_of(command.files, [](const ShellWord &file) { return file.text != "/dev/null"; }))
+        return false;
+    if (!command.ran)
+        return true;
+    QStringList words;
+    for (const ShellWord &word : command.words)
+        words.append(word.text);
+    const QString program = words.value(0);
+    if ((program == "head" || program == "tail") && words.value(1) == "-n")
+        words.remove(1, std::min<qsizetype>(words.size() - 1, 2));
+    return silent.contains(program) || (filters.contains(program) && words.mid(1).filter(option).size() == words.size() - 1) ||
+        (program == "git" && inRepository.contains(words.value(1)) && words.mid(2).filter(readsFile).isEmpty());
+}
+
+// Whether it runs with more rights than the user's, which nothing gives behind a wall. A rule for it means that.
+static bool isRaised(const PlainCommand &command)
+{
+    static const QRegularExpression raising("^(?:doas|pkexec|su|sudo) ");
+    return command.ran.value_or("").contains(raising);
+}
+
+std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding)
+{
+    const Permissions::Rules rules = permissions.rules();
+    const RulePatterns own = rulePatterns(rules.allow).value(request.tool);
+    if (rules.mode == PermissionMode::Bypass || std::ranges::any_of(own, [](const RulePattern &rule) { return rule.text() == "*"; }))
+        return {};
+
+    QList<PlainCommand> commands;
+    for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
+        if (!action.text.startsWith("git # ")) // which stands for what a repository's settings run
+            commands.append(PlainCommand(action.text));
+    if (std::ranges::any_of(commands, isRaised) &&
+        std::ranges::all_of(commands, [](const PlainCommand &command) { return isRaised(command) || isBlind(command); }))
+        return {};
+
+    Wall wall;
+    if (rules.fence) {
+        if (Files::isAtOrIn(rules.fence->own, rules.fence->others()))
+            hold(wall, rules.fence->own, Access::Writing);
+        hold(wall, rules.fence->others(), Access::None);
+    }
+    holdAll(wall, rules.ask + rules.userOnly);
+    for (const RulePattern &rule : own + rulePatterns(adding).value(request.tool))
+        if (std::ranges::any_of(
+                commands, [&](const PlainCommand &command) { return rule.matches(command.ran.value_or(""), request.matching); }))
+            for (const NamedFile &file : namedFiles({{rule.text()}}, "/usr")) // where nothing is the user's
+                open(wall, PathPattern(file.path).place(), file.mayBeChanged ? Access::Writing : Access::Reading);
+    for (const PlainCommand &command : std::as_const(commands))
+        if (const Login *login = loginOf(command)) {
+            const bool isAlone = std::ranges::all_of(
+                commands, [&](const PlainCommand &other) { return isBlind(other) || (loginOf(other) == login && !login->isSignature); });
+            const auto give = [&](const QString &place, Access access) {
+                if (isAlone || wall.accessTo(PathPattern::resolved(place, "/")) != Access::None)
+                    open(wall, place, access);
+            };
+            for (const QString &place : login->read)
+                give(place, Access::Reading);
+            for (const QString &place : login->changed) {
+                make(PathPattern::resolved(place, "/"));
+                give(place, Access::Writing);
+            }
+        }
+    holdAll(wall, rules.deny);
+    return wall;
+}
+
+static QString beginning(const QString &line)
+{
+    return "Refused(" + line + ")\n";
+}
+
+void noteRefusal(SessionRules &session, const QString &line, const QString &refused)
+{
+    session.add({beginning(line) + refused});
+}
+
+QString refusedTo(const SessionRules &session, const QString &line)
+{
+    for (const QString &rule : session.rules())
+        if (rule.startsWith(beginning(line)))
+            return rule.mid(beginning(line).size());
+    return {};
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Permissions/Permissions.h"
+#include "Platform/Programs/Wall.h"
+
+// What the kernel keeps from a command line that runs only because a saved rule covers it, whatever the shell makes of its words: the
+// user's keys and logins can't be read, and what runs by itself later can't be changed. A place that the rule speaks of stays open for it,
+// and a program that needs a login of its own gets that one. Nothing when such a line may do anything. What rules name at any depth, as
+// ".git/hooks", isn't held: the kernel knows only places.
+std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding);
+
+// A line that was refused something there ("reach ~/.ssh") is asked about when it comes again in its session, so that the user's yes lets
+// it run without the wall. That is kept among the session's rules, by a word that no tool asks with.
+void noteRefusal(SessionRules &session, const QString &line, const QString &refused);
+QString refusedTo(const SessionRules &session, const QString &line); // empty when nothing was

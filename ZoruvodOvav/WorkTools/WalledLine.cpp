@@ -1,0 +1,203 @@
+#include "WorkTools/WalledLine.h"
+
+#include "Formats/PathPattern.h"
+#include "Permissions/PlainCommand.h"
+#include "Platform/Files.h"
+#include "Platform/Programs/Opening.h"
+#include "Platform/Task.h"
+#include "Platform/Trouble.h"
+
+#include <QDirIterator>
+#include <QMimeDatabase>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QTemporaryFile>
+#include <cerrno>
+#include <cstring>
+
+using namespace std::chrono_literals;
+
+static const QString notOpened = " is no document, folder or web page.";
+
+static bool isAddress(const QString &thing)
+{
+    static const QRegularExpression address("^(?:https?|mailto):", QRegularExpression::CaseInsensitiveOption);
+    return thing.contains(address);
+}
+
+// Whether no program takes it for something to run.
+static bool isDocument(const QString &thing, const QString &folder)
+{
+    static const QRegularExpression type("^(?:image|audio|video)/|^application/(?:epub|msword|pdf|rtf|vnd\\.(?:ms-|oasis|openxml))");
+    return isAddress(thing) || QMimeDatabase().mimeTypeForFile(PathPattern::resolved(thing, folder)).name().contains(type);
+}
+
+// The programs that the desktop's menu has, as they are called.
+static const QSet<QString> &withWindows()
+{
+    static const QSet<QString> programs = [] {
+        constexpr auto lines = QRegularExpression::MultilineOption;
+        const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)", lines), inTerminal("^Terminal=true|^Categories=.*Terminal", lines);
+        QSet<QString> programs;
+        for (const QString &place : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
+            for (QDirIterator launchers(place, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories); launchers.hasNext();)
+                if (const QString text = Files::textIfReadable(launchers.next()).value_or(""); !text.contains(inTerminal))
+                    programs.insert(call.match(text).captured(1));
+        return programs;
+    }();
+    return programs;
+}
+
+// `xdg-open`, and those that a line only gives a document or a page to open.
+static QStringList openersIn(const QString &line, const QString &folder)
+{
+    QStringList openers;
+    for (const ShellCommand &command : ShellSyntax::commands(line).value_or(QList<ShellCommand>()))
+        if (const PlainCommand plain(command.text); !plain.words.isEmpty())
+            if (const QString &program = plain.words[0].text; program == "xdg-open" ||
+                (plain.words.size() == 2 && isDocument(plain.words[1].text, folder) && withWindows().contains(program)))
+                openers.append(program);
+    openers.removeDuplicates();
+    return openers;
+}
+
+namespace {
+
+// Starts what a line opens, outside of the wall and while the line runs.
+class Outside {
+public:
+    Outside(const QStringList &openers, const QString &preparation) : openers_(openers), preparation_(preparation)
+    {
+        asked_.open();
+        watching_.emplace([this] {
+            while (!hasEnded_) {
+                startNew();
+                std::this_thread::sleep_for(100ms);
+            }
+        });
+    }
+
+    // For the shell that runs the line.
+    QString functions() const
+    {
+        QString text;
+        for (const QString &opener : openers_)
+            text += QString(R"(%1() {
+[ $# = 1 ] || { command %1 "$@"; return; }
+[[ $1 == *:* || -e $1 ]] || { echo "%1: file '$1' does not exist"; return 2; }
+printf '%s\0%1\0%s\0' "$PWD" "$1" >>'%2'
+}; )")
+                        .arg(opener, asked_.fileName());
+        return text;
+    }
+
+    // When the line has ended. Gives what couldn't be opened.
+    QString end()
+    {
+        hasEnded_ = true;
+        watching_->get();
+        startNew();
+        return trouble_;
+    }
+
+private:
+    void startNew()
+    {
+        asked_.seek(read_);
+        const QByteArrayList texts = asked_.readAll().split('\0');
+        for (qsizetype at = 0; at + 3 < texts.size(); at += 3) {
+            read_ += texts[at].size() + texts[at + 1].size() + texts[at + 2].size() + 3;
+            trouble_ += troubleWith([&] { start(texts[at], texts[at + 1], QFile::decodeName(texts[at + 2])); });
+        }
+    }
+
+    // Anything behind the wall may ask for it.
+    void start(const QString &folder, const QString &program, const QString &thing)
+    {
+        const bool isFree = program == "xdg-open";
+        const QString file = PathPattern::resolved(thing.startsWith("file://") ? QUrl(thing).toLocalFile() : thing, folder);
+        if (!openers_.contains(program) ||
+            !(isAddress(thing) || (isFree ? QFileInfo::exists(file) && !Opening::runs(file) : isDocument(file, folder)))) {
+            trouble_ += thing + notOpened + '\n';
+            return;
+        }
+        const QString call = program + " '" + QString(isAddress(thing) ? thing : file).replace('\'', "'\\''") + '\'';
+        const ShellResult result = Wall::around.with(Wall(), [&] {
+            return Shell::runBesideUser(preparation_ + (isFree ? call : "setsid " + call + " >/dev/null 2>&1 &"), folder, 30s, 2000, {});
+        });
+        if (result.exitCode != 0)
+            trouble_ += result.output;
+    }
+
+    const QStringList openers_;
+    const QString preparation_;
+    QTemporaryFile asked_;
+    qint64 read_ = 0;
+    QString trouble_;
+    std::atomic<bool> hasEnded_ = false;
+    std::optional<Task<void>> watching_;
+};
+
+}
+
+ShellResult WalledLine::run(const QString &preparation, const QString &line, const QString &folder, std::chrono::milliseconds timeout,
+    qint64 outputLimit, const QMap<QString, QString> &environment)
+{
+    if (!Wall::around.get())
+        return Shell::runBesideUser(preparation + line, folder, timeout, outputLimit, environment);
+    std::optional<Outside> outside;
+    if (const QStringList openers = openersIn(line, folder); !openers.isEmpty())
+        outside.emplace(openers, preparation);
+    // Login files may miss what is behind the wall, which says nothing of the line.
+    constexpr QChar begun(0x1e);
+    ShellResult result = Shell::runBesideUser(
+        "printf '\\036'; " + preparation + (outside ? outside->functions() : "") + line, folder, timeout, outputLimit, environment);
+    const qsizetype said = result.output.indexOf(begun) + 1;
+    result.output.remove(0, said);
+    result.totalBytes -= said;
+    if (const QString trouble = outside ? outside->end() : ""; !trouble.isEmpty()) {
+        result.output += trouble;
+        result.exitCode = result.exitCode.value_or(0) ? result.exitCode : 4; // as `xdg-open` ends then
+    }
+    return result;
+}
+
+QString WalledLine::refused(const Wall &wall, const QString &output, const QStringList &folders)
+{
+    static const QRegularExpression raising(
+        "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)", QRegularExpression::MultilineOption);
+    if (output.contains(raising))
+        return "use sudo and the like";
+    if (output.contains(notOpened))
+        return "open what is no document, folder or web page";
+    // Also in the user's language. The name stands in quotes, is a whole path, or stands before the last colon.
+    static const QRegularExpression denied("permission denied|" + QRegularExpression::escape(QString::fromLocal8Bit(std::strerror(EACCES))),
+        QRegularExpression::CaseInsensitiveOption);
+    static const QList<QRegularExpression> names{QRegularExpression("['\"‘“`„]([^'\"’”“]+)['\"’”“]"),
+        QRegularExpression("(?:^|[\\s:»«])(/[^\\s:»«]+)"), QRegularExpression("(?:^|: )([^:]+): [^:]*$")};
+    for (const QString &line : output.split('\n')) {
+        const auto name = std::ranges::find_if(names, [&](const QRegularExpression &name) { return line.contains(name); });
+        if (name == names.end() || !line.contains(denied))
+            continue;
+        QStringList places;
+        for (auto found = name->globalMatch(line); found.hasNext();)
+            places.prepend(found.next().captured(1)); // a program may tell its own place first
+        for (const QString &place : std::as_const(places))
+            for (const QString &folder : folders) {
+                const QString path = PathPattern::resolved(place, folder), around = path.section('/', 0, -2);
+                if (wall.keeps(path))
+                    return "reach " + PathPattern::abbreviated(path);
+                if (wall.fixes(around))
+                    return "make, move or delete files right in " + PathPattern::abbreviated(around);
+            }
+    }
+    // Few programs say why: `ssh` goes on without the keys and settings that it can't read.
+    static const std::pair<QRegularExpression, QString> silent[] = {
+        {QRegularExpression("^ssh: Could not resolve|\\(publickey|^Host key verification failed", QRegularExpression::MultilineOption),
+            "~/.ssh"},
+        {QRegularExpression("^error: gpg failed to sign", QRegularExpression::MultilineOption), "~/.gnupg"}};
+    for (const auto &[words, place] : silent)
+        if (output.contains(words) && wall.keeps(PathPattern::resolved(place, "/")))
+            return "reach " + place;
+    return {};
+}
