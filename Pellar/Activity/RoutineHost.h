@@ -51,8 +51,6 @@ private:
     void look();
     void findNew();
     void meet(const QList<Routine> &routines, const Workspace &workspace);
-    void runAgain(const Routine &routine, const Workspace &workspace, const Done &done);
-    void start(const Workspace &workspace, const std::function<void()> &run, const Done &done);
     void tell(const RoutineRun &run, const Routine &routine, const Workspace &workspace);
     void tell(const ApprovalRequest &request, const AskingRun &run) const;
 

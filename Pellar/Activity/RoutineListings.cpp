@@ -8,7 +8,7 @@ QList<ListedRoutine> RoutineListings::ordered(const QList<Routine> &routines, co
 {
     QList<ListedRoutine> listed;
     for (const Routine &routine : routines)
-        listed.append({.routine = routine, .next = Routines::next(routine, std::min(now, handled.value(routine.handle, now)))});
+        listed.append({.routine = routine, .next = Routines::next(routine, handled.value(routine.handle, now))});
     std::ranges::stable_sort(listed, [](const ListedRoutine &left, const ListedRoutine &right) {
         if (left.next != right.next)
             return left.next && (!right.next || *left.next < *right.next);
