@@ -437,7 +437,7 @@ static QByteArrayList lastLines(const QString &path, qsizetype most)
         return {};
     QByteArray end;
     for (qint64 from = file.size(); from > 0 && end.count('\n') <= most;) {
-        const qint64 size = std::min<qint64>(from, 4096);
+        const qint64 size = std::min<qint64>(from, std::max<qint64>(end.size(), 4096));
         from -= size;
         file.seek(from);
         end.prepend(file.read(size));
