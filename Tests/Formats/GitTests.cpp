@@ -3,6 +3,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Programs/Programs.h"
+#include "Wait.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -73,6 +74,17 @@ TEST(Git, GoesOnAfterItWasKilled)
         Files::write(root.filePath(".git/" + lock + ".lock"), "");
     Git::commit("Two", "Ann", root.path());
     EXPECT_EQ(Git::history(root.path(), 5).size(), 2);
+
+    // Somebody who is still at work keeps theirs, from wherever they work.
+    Files::write(root.filePath("a"), "three");
+    Task<ProgramResult> other([&] {
+        const QString work = "exec 9>.git/index.lock; cd /; sleep 2.5; rm '" + root.filePath(".git/index.lock") + "'";
+        return Programs::run({.program = "sh", .arguments = {"-c", work}, .folder = root.path()});
+    });
+    EXPECT_TRUE(eventually([&] { return QFileInfo::exists(root.filePath(".git/index.lock")); }));
+    Git::commit("Three", "Ann", root.path());
+    EXPECT_TRUE(other.get().succeeded());
+    EXPECT_EQ(Git::history(root.path(), 5).size(), 3);
 }
 
 TEST(Git, RunsNoProgramThatTheFolderNames)

@@ -53,6 +53,11 @@ struct NewAsset {
 bool add(const NewAsset &asset, const KnowledgeBundle &bundle, const QString &author);
 BundleFolder::Removed removeAsset(const QString &name, const KnowledgeBundle &bundle, const QString &author);
 
+// What is noted of assets that git ignores stands in a file of its own, which git ignores too.
+inline constexpr auto privateNotes = ".assets.json";
+// To be called when others are ignored than before.
+void sortNotes(const KnowledgeBundle &bundle);
+
 // A link in a document to what could be an asset.
 struct AssetLink {
     QString name;
