@@ -1,6 +1,7 @@
 #include "Creations/FinishStage.h"
 #include "Creations/Kinds/DeepDive/DeepDive.h"
 #include "Creations/StageStep.h"
+#include "Formats/Occasion.h"
 #include "Knowledge/Bundles.h"
 #include "Knowledge/KnowledgeAsset.h"
 #include "Knowledge/KnowledgeChanges.h"
@@ -163,7 +164,7 @@ TEST_F(Dives, AreFinishedWhileOthersWorkInTheirBundle)
     Knowledge::edit("pots", "Few", "Nine", notes, "ada/model", {.sources = {"https://a.test"}}); // as short as it was, and as old
     Knowledge::remove("gone", notes, "human:Ann");
     Knowledge::remove("unwanted", notes, "human:Ann");
-    note("changed", "bo/model");
+    Git::occasion.with("morning-news", [&] { note("changed", "ada/model"); }); // her routine's run
     note("new", "bo/model");
     note("cups", "bo/model", {"https://b.test/Tea_(meal)", "https://c.test", "https://bo.test"});
     Files::write(notes.folder + "/by-hand.md", "Changed");

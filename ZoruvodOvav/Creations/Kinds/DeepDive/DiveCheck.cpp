@@ -230,7 +230,7 @@ void BundleCheck::checkAssets(bool isReview)
 {
     const bool mayBeTaken = text(plan_, "assets") == "sources";
     for (const KnowledgeAsset &asset : assets_) {
-        if (asset.addedBy.isEmpty() || before_.inventory.assets.contains(asset.name) || before_.others.include(asset.addedBy))
+        if (asset.addedBy.isEmpty() || before_.inventory.assets.contains(asset.name) || before_.others.added(asset))
             continue;
         const QString source = Text::first(asset.source, 80);
         const std::optional<QString> address = DeepDive::address(asset.source);

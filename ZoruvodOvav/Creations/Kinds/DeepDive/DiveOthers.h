@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Creations/Kinds/DeepDive/DeepDive.h"
+#include "Knowledge/KnowledgeAsset.h"
 
 // Who else works in the bundle of a dive, told from the histories of both. What they do there isn't held against the dive.
 class DiveOthers {
@@ -12,10 +13,9 @@ public:
     // The same of a document, by its name in any letters.
     bool changedDocument(const QString &id) const { return changed(id + ".md"); }
 
-    // Whether an author is one of them, as an asset names who added it.
-    bool include(const QString &author) const;
+    bool added(const KnowledgeAsset &asset) const;
 
 private:
-    QSet<QString> divers_; // the handles of those who work on the dive; without any, nobody knows who the others are
-    QMap<QString, QString> lastAuthors_; // by files' names in small letters; empty for what was changed by hand
+    QSet<QString> divers_; // those who work on the dive; without any, nobody knows who the others are
+    QMap<QString, QString> lastWorkers_; // by files' names in small letters; empty for what was changed by hand
 };
