@@ -189,7 +189,8 @@ void BundleFolder::replace(const QString &folder, const QString &name, const QBy
         const bool isSpared = ::link(place, spare) == 0;
         Files::trash(path);
         if (isSpared)
-            ::rename(spare, place);
+            ::link(spare, place); // unless somebody has just saved it again
+        ::unlink(spare);
     }
     write(folder, file, contents);
 }

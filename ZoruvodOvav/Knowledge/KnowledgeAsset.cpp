@@ -159,8 +159,10 @@ std::optional<KnowledgeAsset> Knowledge::asset(const QString &name, const Knowle
     return {};
 }
 
-std::optional<QString> Knowledge::problemWithAsset(const QString &name)
+std::optional<QString> Knowledge::problemWithAsset(const QString &name, const KnowledgeBundle &bundle)
 {
+    if (asset(name, bundle))
+        return {}; // what others brought keeps its name
     static const QRegularExpression form("^([a-z0-9-]+/){0,3}[a-z0-9-]+(\\.[^./]*)?\\z");
     if (!form.match(name).hasMatch())
         return "An asset's name is lowercase letters, numbers and hyphens, in up to three folders, with its ending: "
@@ -196,19 +198,19 @@ std::optional<QString> Knowledge::problemWithSize(qint64 bytes)
 }
 
 // Fails for a file that a bundle doesn't keep.
-static void check(const Knowledge::NewAsset &asset)
+static void check(const Knowledge::NewAsset &asset, const KnowledgeBundle &bundle)
 {
     const auto failFor = [](const std::optional<QString> &problem) {
         if (problem)
             throw Failure(*problem);
     };
-    failFor(Knowledge::problemWithAsset(asset.name));
+    failFor(Knowledge::problemWithAsset(asset.name, bundle));
     if (asset.description.split(' ', Qt::SkipEmptyParts).size() < 3)
         throw Failure("An asset needs a description: what it shows or holds, in a sentence. It's what a search finds, and what's read to "
                       "decide whether to look at it.");
     failFor(Knowledge::problemWithSize(asset.data.size()));
     const Kind kind = *Knowledge::assetKind(asset.name);
-    if (asset.name.endsWith(".svg"))
+    if (asset.name.endsWith(".svg", Qt::CaseInsensitive))
         failFor(Knowledge::problemWithSVG(asset.data));
     else if (kind == Kind::Text && !asset.data.isValidUtf8())
         throw Failure(asset.name + " is named as a text file, but what's in it isn't text.");
@@ -234,7 +236,7 @@ bool Knowledge::add(const NewAsset &given, const KnowledgeBundle &bundle, const 
     NewAsset asset = given;
     asset.name = assetName(given.name);
     asset.description = Frontmatter::oneLine(given.description);
-    check(asset);
+    check(asset, bundle);
     std::optional<KnowledgeAsset> old;
     change(bundle, [&] {
         Notes notes = notesOf(bundle);

@@ -38,7 +38,7 @@ QList<KnowledgeAsset> assetsAmong(const QList<BundleFolder::File> &files, const 
 std::optional<KnowledgeAsset> asset(const QString &name, const KnowledgeBundle &bundle);
 
 // What is wrong with a new asset's name, with a drawing that came from outside, or with a file's size: a sentence, or nothing.
-std::optional<QString> problemWithAsset(const QString &name);
+std::optional<QString> problemWithAsset(const QString &name, const KnowledgeBundle &bundle);
 std::optional<QString> problemWithSVG(const QByteArray &drawing);
 std::optional<QString> problemWithSize(qint64 bytes);
 

@@ -177,7 +177,7 @@ static ToolOutput keepAsset(const ToolInput &input, const KnowledgeBundle &bundl
                 "unasked.",
             "Not allowed");
     const QString name = Knowledge::assetName(input.text("asset"));
-    if (const std::optional<QString> problem = Knowledge::problemWithAsset(name))
+    if (const std::optional<QString> problem = Knowledge::problemWithAsset(name, bundle))
         return ToolOutput::refused(*problem, "Not a name for an asset");
 
     const int width = std::clamp<qint64>(JsonObject::integer(input.fields(), "width").value_or(900), 0, 10'000);
