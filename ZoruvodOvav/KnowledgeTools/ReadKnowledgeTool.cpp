@@ -234,7 +234,7 @@ static ShownAsset shown(const QString &name, const KnowledgeBundle &bundle)
         true};
 }
 
-static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bundle)
+static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bundle, const ToolContext &context)
 {
     ToolOutput output{.succeeded = false};
     QStringList parts;
@@ -244,6 +244,7 @@ static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bund
         parts.append(asset.text);
         read += asset.isRead;
         if (const std::optional<KnowledgeAsset> there = Knowledge::asset(name, bundle)) {
+            KnowledgeTools::noteRead({there->name, there->path}, bundle, context);
             output.outsideContent |= there->isFromOutside;
             output.privateContent |= there->isFromPrivate;
         }
@@ -267,7 +268,7 @@ ToolOutput ReadKnowledgeTool::run(const ToolInput &input, const ToolContext &con
     const KnowledgeBundle &bundle = available.bundle;
 
     if (const QStringList assets = assetsIn(input); !assets.isEmpty())
-        return assetsOf(assets, bundle);
+        return assetsOf(assets, bundle, context);
 
     const QString name = input.text("document"), id = Knowledge::normalized(name), lower = id.toLower();
     if (lower.isEmpty() || lower == "index")
