@@ -54,6 +54,28 @@ QString Knowledge::assetName(const QString &written)
 
 using Notes = QMap<QString, QMap<QString, QString>>; // by the asset's name
 
+// Where two computers have added assets, git has put their lines behind one another, without the signs between them. Nothing when anything
+// else is wrong.
+static std::optional<Json> merged(const QString &text)
+{
+    static const QRegularExpression form(R"(^ *("(?:[^"\\]|\\.)*") : (\{|"(?:[^"\\]|\\.)*"),?$)"), signs("^[ {},]*$");
+    const auto textOf = [](const QString &quoted) { return JsonText::read(quoted.toUtf8())->get<std::string>(); };
+    Json assets = Json::object();
+    std::optional<std::string> asset;
+    for (const QString &line : text.split('\n')) {
+        const QRegularExpressionMatch match = form.match(line);
+        if (line == "  \"assets\" : {" || signs.match(line).hasMatch())
+            continue;
+        if (!match.hasMatch() || (!asset && match.captured(2) != "{"))
+            return {};
+        if (match.captured(2) == "{")
+            assets[*(asset = textOf(match.captured(1)))] = Json::object();
+        else
+            assets[*asset][textOf(match.captured(1))] = textOf(match.captured(2));
+    }
+    return asset ? std::optional(Json{{"assets", assets}}) : std::nullopt;
+}
+
 // Fails when there are notes that can't be understood: writing them anew would lose them.
 static Notes notesIn(const char *name, const KnowledgeBundle &bundle)
 {
@@ -62,8 +84,10 @@ static Notes notesIn(const char *name, const KnowledgeBundle &bundle)
     const std::optional<QString> text = BundleFolder::text(bundle.folder, name);
     if (!text && (!file.exists() || file.isSymLink()))
         return {};
-    const Json json = JsonText::read(text.value_or("").toUtf8()).value_or(Json());
-    const Json *assets = JsonObject::member(json, "assets");
+    std::optional<Json> json = JsonText::read(text.value_or("").toUtf8());
+    if (!json)
+        json = merged(text.value_or(""));
+    const Json *assets = json ? JsonObject::member(*json, "assets") : nullptr;
     if (!assets || !assets->is_object())
         throw notUnderstood;
     Notes notes;
@@ -86,16 +110,17 @@ static Notes notesOf(const KnowledgeBundle &bundle)
 
 static void write(const Notes &notes, const char *name, const KnowledgeBundle &bundle)
 {
-    if (notes == notesIn(name, bundle))
-        return;
+    const std::optional<QString> before = BundleFolder::text(bundle.folder, name);
     if (notes.isEmpty()) {
-        BundleFolder::remove(bundle.folder, name);
+        if (before)
+            BundleFolder::remove(bundle.folder, name);
         return;
     }
     Json assets = Json::object();
     for (const auto &[asset, note] : notes.asKeyValueRange())
         assets[asset.toStdString()] = JsonObject::of(note);
-    BundleFolder::replace(bundle.folder, name, JsonText::pretty({{"assets", assets}}));
+    if (const QByteArray text = JsonText::pretty({{"assets", assets}}); text != before.value_or("").toUtf8())
+        BundleFolder::replace(bundle.folder, name, text);
 }
 
 static void write(const Notes &notes, const KnowledgeBundle &bundle)
@@ -106,6 +131,12 @@ static void write(const Notes &notes, const KnowledgeBundle &bundle)
         (ignored.contains(name) ? ours : shared)[name] = note;
     write(ours, Knowledge::privateNotes, bundle);
     write(shared, notesName, bundle);
+}
+
+bool Knowledge::areNotesMerged(const KnowledgeBundle &bundle)
+{
+    const std::optional<QString> text = BundleFolder::text(bundle.folder, notesName);
+    return text && !JsonText::read(text->toUtf8()) && merged(*text);
 }
 
 void Knowledge::sortNotes(const KnowledgeBundle &bundle)

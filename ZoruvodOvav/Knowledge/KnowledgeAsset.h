@@ -55,7 +55,8 @@ BundleFolder::Removed removeAsset(const QString &name, const KnowledgeBundle &bu
 
 // What is noted of assets that git ignores stands in a file of its own, which git ignores too.
 inline constexpr auto privateNotes = ".assets.json";
-// To be called when others are ignored than before.
+// To be called when others are ignored than before, or git has merged the notes of two computers.
+bool areNotesMerged(const KnowledgeBundle &bundle);
 void sortNotes(const KnowledgeBundle &bundle);
 
 // A link in a document to what could be an asset.
