@@ -59,7 +59,7 @@ using Notes = QMap<QString, QMap<QString, QString>>; // by the asset's name
 static std::optional<Json> merged(const QString &text)
 {
     static const QRegularExpression form(R"(^ *("(?:[^"\\]|\\.)*") : (\{|"(?:[^"\\]|\\.)*"),?$)"), signs("^[ {},]*$");
-    const auto textOf = [](const QString &quoted) { return JsonText::read(quoted.toUtf8())->get<std::string>(); };
+    const auto textOf = [](const QString &quoted) { return JsonText::read(quoted.toUtf8()).value_or(Json("")).get<std::string>(); };
     Json assets = Json::object();
     std::optional<std::string> asset;
     for (const QString &line : text.split('\n')) {

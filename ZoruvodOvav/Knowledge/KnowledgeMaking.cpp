@@ -226,7 +226,8 @@ static QStringList renamePages(const KnowledgeBundle &bundle)
     QMap<QString, QString> names;
     QStringList renamed;
     for (const QString &page : pagesAmongLists(bundle.folder)) {
-        const QString around = page.left(page.lastIndexOf('/') + 1), folder = around.isEmpty() ? bundle.handle : around.section('/', -2, -2),
+        const QString around = page.left(page.lastIndexOf('/') + 1),
+                      folder = around.isEmpty() ? bundle.handle : around.section('/', -2, -2),
                       name = folder + (page.endsWith("log.md", Qt::CaseInsensitive) ? "-log" : ""),
                       path = BundleFolder::file(bundle.folder, page)->path;
         QString free = name + ".md";

@@ -86,7 +86,8 @@ static QString beginningOf(const QString &index)
             shown.append(line);
     }
     return shown.join('\n') + Text::following("\n", Text::shortened(folders.join('\n'), mostText / 3, "…")) +
-        QString("\n\n(This is its beginning, without %1 more lines. search_knowledge finds the others, by their words, type or tag.)").arg(left);
+        QString("\n\n(This is its beginning, without %1 more lines. search_knowledge finds the others, by their words, type or tag.)")
+            .arg(left);
 }
 
 // An index has the titles and descriptions that the documents' authors wrote.
@@ -240,14 +241,14 @@ static ToolOutput assetsOf(const QStringList &names, const KnowledgeBundle &bund
     QStringList parts;
     int read = 0;
     for (const QString &name : names.mid(0, mostAssets)) {
-        const ShownAsset asset = shown(name, bundle);
-        parts.append(asset.text);
-        read += asset.isRead;
         if (const std::optional<KnowledgeAsset> there = Knowledge::asset(name, bundle)) {
             KnowledgeTools::noteRead({there->name, there->path}, bundle, context);
             output.outsideContent |= there->isFromOutside;
             output.privateContent |= there->isFromPrivate;
         }
+        const ShownAsset asset = shown(name, bundle);
+        parts.append(asset.text);
+        read += asset.isRead;
         output.pictures += asset.pictures;
     }
     if (names.size() > mostAssets)

@@ -46,11 +46,11 @@ ToolOutput KnowledgeTools::attempt(const QString &summary, const std::function<T
     });
     constexpr qsizetype most = 5;
     if (!left.isEmpty())
-        output.text += "\n\nTell the user: until now this bundle's git also held what it is told to ignore (" + left.mid(0, most).join(", ") +
-            (left.size() > most ? ", and " + Text::counted(left.size() - most, "other file") : "") +
-            "). New snapshots leave that out, and the files stay here. But the earlier ones still hold it: whoever got the bundle by git has it, "
-            "and the next push sends it to those who haven't. Git will take these files away on other computers with the next pull, and write "
-            "over them here when an earlier state is checked out, so a copy elsewhere is wise.";
+        output.text += "\n\nTell the user: until now this bundle's git also held what it is told to ignore (" +
+            left.mid(0, most).join(", ") + (left.size() > most ? ", and " + Text::counted(left.size() - most, "other file") : "") +
+            "). New snapshots leave that out, and the files stay here. But the earlier ones still hold it: whoever got the bundle by git "
+            "has it, and the next push sends it to those who haven't. Git will take these files away on other computers with the next "
+            "pull, and write over them here when an earlier state is checked out, so a copy elsewhere is wise.";
     return output;
 }
 

@@ -12,7 +12,8 @@ static QString workerIn(const QString &author, const QString &occasion)
 }
 
 // Tells of each snapshot, the newest first, who made it and which files it changed.
-static void look(const QString &range, const QString &folder, const std::function<void(const QString &worker, const QStringList &files)> &take)
+static void look(
+    const QString &range, const QString &folder, const std::function<void(const QString &worker, const QStringList &files)> &take)
 {
     QString log;
     troubleWith([&] {
@@ -58,6 +59,7 @@ bool DiveOthers::changed(const QString &name) const
 
 bool DiveOthers::added(const KnowledgeAsset &asset) const
 {
-    const auto isBy = [handle = workerIn(asset.addedBy, "")](const QString &diver) { return !handle.isEmpty() && diver.startsWith(handle); };
+    const auto isBy = [handle = workerIn(asset.addedBy, "")](
+                          const QString &diver) { return !handle.isEmpty() && diver.startsWith(handle); };
     return changed(asset.name) || (!divers_.isEmpty() && std::ranges::none_of(divers_, isBy));
 }
