@@ -17,9 +17,12 @@ protected:
     }
     ProgramResult run(const QString &path, const QString &program) const
     {
+        QMap<QString, QString> environment{{"UPDATE_KEY", QString::fromLatin1(publicKey)}};
+        if (!canExchange)
+            environment["CANT_EXCHANGE"] = "1";
         return Programs::run({.program = QCoreApplication::applicationDirPath() + "/testUpdater",
             .arguments = {path, program},
-            .environment = {{"UPDATE_KEY", QString::fromLatin1(publicKey)}}});
+            .environment = environment});
     }
     // After a program has ended.
     ProgramResult run() const
@@ -38,6 +41,7 @@ protected:
 
     const AppBundle app = build("Applications", 6);
     const UpdateStateDirectory state = UpdateStateDirectory::make(app);
+    bool canExchange = true; // the disk, two folders
 };
 
 TEST_F(InstalledUpdates, PutsTheNewBuildInPlaceAndKeepsTheOld)
@@ -52,6 +56,16 @@ TEST_F(InstalledUpdates, PutsTheNewBuildInPlaceAndKeepsTheOld)
     EXPECT_EQ(state.previousBundle().readInfo().build(), 6);
     EXPECT_EQ(state.readResult(), "Pellar 2.3 (7) was installed.");
     EXPECT_EQ(names(state.path), QStringList({"install.lock", "Previous.app", "result.txt"}));
+    EXPECT_EQ(names(app.parentFolder()), QStringList("Pellar.app"));
+}
+
+TEST_F(InstalledUpdates, AreInstalledOnAnyDisk)
+{
+    canExchange = false;
+    stage();
+    EXPECT_EQ(run().exitCode, 0);
+    EXPECT_EQ(opened(), "7");
+    EXPECT_EQ(state.previousBundle().readInfo().build(), 6);
     EXPECT_EQ(names(app.parentFolder()), QStringList("Pellar.app"));
 }
 
@@ -70,6 +84,7 @@ TEST_F(InstalledUpdates, LeavesAProgramThatStarts)
             "The update's bundle identifier, version or build isn't what its manifest says.", false},
         {"exit 1", [] {}, "The update doesn't start on this computer."},
         {spoilsItself, [] {}, "The update's signature isn't sound, or isn't the developer's own."},
+        {spoilsItself, [this] { canExchange = false; }, "The update's signature isn't sound, or isn't the developer's own."},
         {"exit 0", [this] { QFile::remove(state.pendingManifest()); }, "“pending.json” couldn't be read: No such file or directory."},
     };
     for (const auto &[atCheck, spoil, reason, isKept] : cases) {
