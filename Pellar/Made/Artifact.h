@@ -23,6 +23,7 @@ struct Artifact {
     OPTIONAL_FIELD(Creation, creation)
     FIELD(QString, project) // the name of the one that the creation lies in, or empty
     FIELD(QString, file) // what is opened, or empty
+    FIELD(QString, forWord) // the same document as a Word file, or empty
     FIELD(QString, session) // the chat that it came from: "main" for any main chat, and empty when it isn't kept
     FIELD(QString, progress) // "Stage 2 of 5: Write" while it is made, or empty
     FIELD(QList<ArtifactStage>, stages)

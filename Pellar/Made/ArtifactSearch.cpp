@@ -53,6 +53,8 @@ static Artifact artifactOf(const Creation &creation, ArtifactKind::Value kind, c
         .at = creation.finished.isEmpty() ? creation.created : *std::ranges::max_element(creation.finished),
         .creation = creation,
         .file = mainFile(creation, blueprint ? blueprint->open : QString())};
+    if (const QString word = artifact.file.chopped(4) + ".docx"; artifact.file.endsWith(".pdf") && QFileInfo::exists(word))
+        artifact.forWord = word;
     if (!blueprint)
         return artifact;
     const QList<Blueprint::Stage> &stages = blueprint->stages;

@@ -25,7 +25,7 @@ void Artifacts::sortNewestFirst(QList<Artifact> &artifacts)
 
 const QSet<QString> &Artifacts::tools()
 {
-    static const QSet<QString> tools{"Image", "Video", "Music", "Speech", "Create", "Stage"};
+    static const QSet<QString> tools{"Image", "Video", "Music", "Speech", "Create", "Stage", "Creation"};
     return tools;
 }
 
@@ -38,6 +38,8 @@ static QString begun(const ToolStep &step)
 
 QString Artifacts::workedOn(const ToolStep &step)
 {
+    if (step.name == "Creation") // looked at, or changed
+        return step.summary.startsWith("Revised ") ? step.input.section(" · ", 0, 0) : QString();
     return step.name == "Stage" ? step.input : step.name == "Create" ? begun(step) : QString();
 }
 

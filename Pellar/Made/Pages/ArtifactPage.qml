@@ -31,6 +31,7 @@ ScrollArea {
 
     MadeFileActions { id: hand; content: page.artifact.file; name: page.artifact.fileName }
     MadeFileActions { id: whole; content: page.artifact.dragged; name: page.artifact.isManyFiles ? "" : page.artifact.fileName }
+    MadeFileActions { id: word; content: page.artifact.forWord; name: page.artifact.forWord.split("/").pop() }
     DiveBundle { id: bundle; folder: page.artifact.kind === ArtifactKind.Knowledge ? page.artifact.id : ""; workspace: page.artifacts.workspace }
 
     component Texts: Words { font.pixelSize: 12; color: Theme.secondary }
@@ -168,6 +169,7 @@ ScrollArea {
                 }
                 PageButton { visible: !page.hasSite && bundle.isThere; text: "Open Bundle"; isProminent: true; onClicked: bundle.open() }
                 PageButton { visible: !page.hasSite && !bundle.isThere && page.hasFile; text: "Open"; isProminent: true; onClicked: hand.open() }
+                PageButton { visible: page.artifact.forWord !== ""; text: "Open for Word"; help: "Opens the same document as a Word file"; onClicked: word.open() }
                 PageButton {
                     visible: !page.hasSite && page.hasFile && Previews.canShow(page.artifact.file)
                     text: "Quick Look"
@@ -190,7 +192,7 @@ ScrollArea {
                     ShareMenu { id: sharing; actions: hand }
                 }
             }
-            Trouble { width: parent.width; text: whole.trouble || hand.trouble; color: Theme.red }
+            Trouble { width: parent.width; text: whole.trouble || hand.trouble || word.trouble; color: Theme.red }
             Flow {
                 width: parent.width
                 spacing: 8
