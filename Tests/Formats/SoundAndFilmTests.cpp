@@ -78,7 +78,7 @@ TEST_F(SoundAndFilm, AreNotWhatTheyAreCalled)
         EXPECT_THROW(VideoClip::details(folder.filePath(name)), Failure) << name;
         EXPECT_THROW(AudioClip::seconds(folder.filePath(name)), Failure) << name;
         EXPECT_THROW(VideoClip::heard(folder.filePath(name)), Failure) << name;
-        EXPECT_LT(BootClock::now() - start, std::chrono::seconds(8)) << name;
+        EXPECT_LT(BootClock::now() - start, std::chrono::seconds(25)) << name; // each of the three would be ended after 10
     }
     // A cover is no film.
     const QString song = made("song.mp3",
