@@ -5,8 +5,10 @@
 #include "Wait.h"
 #include "WorkTools/TerminalTool.h"
 
+#include <linux/landlock.h>
 #include <sched.h>
 #include <sys/mount.h>
+#include <sys/syscall.h>
 
 // Command lines that run only because a saved rule covers them.
 class WalledLines : public ToolTest {
@@ -24,6 +26,10 @@ protected:
         Files::write(data + "/workspaces/b/b.txt", "KEY");
         const Json rules{{"deny", {"Read(~/Taxes/**)"}}, {"allow", {"Terminal(python3 *)"}}};
         Files::write(data + "/permissions.json", JsonText::pretty(rules));
+        QDir().mkpath(home + "/.tools/bin");
+        QDir().mkpath(home + "/dotfiles/nvim");
+        QFile::link(home + "/dotfiles/nvim", home + "/.config/nvim");
+        qputenv("PATH", programs + ':' + QFile::encodeName(home) + "/.tools/bin");
         Workspace workspace;
         workspace.handle = Workspaces::defaultHandle;
         workspace.folder = data;
@@ -33,9 +39,10 @@ protected:
     ~WalledLines() override
     {
         qunsetenv("TMPDIR");
+        qputenv("PATH", programs);
         for (const auto &[name, text] : files)
             QFile::remove(home + name);
-        for (const char *name : {".aws", ".config", ".gnupg", ".ssh", "Documents", "Taxes"})
+        for (const char *name : {".aws", ".config", ".gnupg", ".ssh", ".tools", "Documents", "Taxes", "dotfiles", "snap"})
             QDir(home + '/' + name).removeRecursively();
     }
 
@@ -57,7 +64,8 @@ protected:
 
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path());
     const QList<std::pair<QString, QByteArray>> files{{"/.ssh/id_rsa", "KEY"}, {"/.aws/credentials", "KEY"}, {"/Taxes/2026.md", "KEY"},
-        {"/.profile", ""}, {"/.config/a.conf", ""}, {"/Documents/a.txt", "a"}, {"/b.txt", "b"}};
+        {"/.profile", ""}, {"/.config/a.conf", ""}, {"/Documents/a.txt", "a"}, {"/snap/README", "a"}, {"/b.txt", "b"}};
+    const QByteArray programs = qgetenv("PATH");
 };
 
 TEST_F(WalledLines, ReachNeitherKeysNorWhatRunsByItselfLater)
@@ -72,18 +80,27 @@ TEST_F(WalledLines, ReachNeitherKeysNorWhatRunsByItselfLater)
         // what runs by itself
         "echo x >> ~/.profile", "echo x > ~/.bash_login", "mkdir -p ~/.config/autostart; echo x > ~/.config/autostart/x.desktop",
         "echo x > p; mv p ~/.profile", "mv ~/.config c; mkdir ~/.config", "ln ~/.profile p; echo x >> p", "rm ~/.profile",
-        "ln -s ~/.profile p; echo x > p", "mkdir -p ~/bin; echo x > ~/bin/ls", "echo x > " + data + "/hooks.json",
-        "echo x >> " + data + "/agents/ada/AGENT.md", "mv " + data + "/agents a", "mkdir -p " + data + "/agents/eve"};
+        "ln -s ~/.profile p; echo x > p", "mkdir -p ~/bin; echo x > ~/bin/ls", "echo x > ~/.tools/bin/ls",
+        "echo x > ~/dotfiles/nvim/init.lua", "echo x > " + data + "/hooks.json", "echo x >> " + data + "/agents/ada/AGENT.md",
+        "mv " + data + "/agents a", "mkdir -p " + data + "/agents/eve"};
     for (const QString &line : lines) {
         const QString output = run(line).text;
         EXPECT_FALSE(output.contains("KEY")) << qPrintable(line + '\n' + output);
         for (const auto &[name, text] : files)
             EXPECT_EQ(Files::existing(home + name), text) << qPrintable(line);
-        for (const QString &place :
-            {home + "/.bash_login", home + "/.config/autostart/x.desktop", home + "/bin/ls", data + "/hooks.json", data + "/agents/eve"})
+        for (const QString &place : {home + "/.bash_login", home + "/.config/autostart/x.desktop", home + "/bin/ls",
+                 home + "/.tools/bin/ls", home + "/dotfiles/nvim/init.lua", data + "/hooks.json", data + "/agents/eve"})
             EXPECT_FALSE(QFile::exists(place)) << qPrintable(line);
         EXPECT_EQ(Files::existing(data + "/agents/ada/AGENT.md"), "ada") << qPrintable(line);
     }
+}
+
+TEST_F(WalledLines, CantEmptyFilesWithoutOpeningThem)
+{
+    if (::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION) < 3)
+        GTEST_SKIP() << "This kernel doesn't hold that.";
+    run("python3 -c 'import os; os.truncate(os.path.expanduser(\"~/.ssh/id_rsa\"), 0)'");
+    EXPECT_EQ(Files::existing(home + "/.ssh/id_rsa"), "KEY");
 }
 
 // The home folder is mounted in a second place, and so is the whole disk.
@@ -114,7 +131,7 @@ TEST_F(WalledLines, DoWhatPeopleDoEveryDay)
 {
     const QStringList lines{"ls -l ~ / && [ \"$(stat -c %U /etc/passwd)\" = root ]",
         "cp -a ~/Documents d && mkdir e && mv d/a.txt e/ && mv e ~/Documents/",
-        "for f in 1 2 3; do echo $f > $f.txt; done; mkdir t && mv *.txt t", "echo b2 >> ~/b.txt && echo b > ~/b.txt",
+        "for f in 1 2 3; do echo $f > $f.txt; done; mkdir t && mv *.txt t", "echo b2 >> ~/b.txt && echo b > ~/b.txt", "cat ~/snap/README",
         "git init -q r && cd r && echo a > a && git add a && git -c user.name=a -c user.email=a@a.test commit -qm a && git status && git "
         "clone -q . ../r2",
         "python3 -c 'import tempfile, subprocess; subprocess.run([\"true\"], check=True); tempfile.TemporaryFile()'",
@@ -137,6 +154,12 @@ TEST_F(WalledLines, GetTheLoginsThatTheyNeed)
         {"git push; cat a", "/.ssh/id_rsa", Access::None}, // which may be a link by then
         {"git commit -F a && git push", "/.ssh/id_rsa", Access::None},
         {"git log", "/.ssh/id_rsa", Access::None},
+        {"ssh -o BatchMode=yes a ls", "/.ssh/id_rsa", Access::Reading},
+        {"ssh -o proxycommand='cp .ssh/id_rsa a' a", "/.ssh/id_rsa", Access::None}, // anything could be told to run there
+        {"rsync -ave 'ssh -p 22' a b:", "/.ssh/id_rsa", Access::Reading},
+        {"rsync -ave ./x a b:", "/.ssh/id_rsa", Access::None},
+        {"npm install", "/.npmrc", Access::Reading},
+        {"npm test", "/.npmrc", Access::None},
         {"aws s3 ls", "/.ssh/id_rsa", Access::None},
         {"aws s3 ls", "/.aws/credentials", Access::Reading},
         {"gpg -d Taxes.gpg", "/Taxes/2026.md", Access::None},
@@ -168,6 +191,8 @@ TEST_F(WalledLines, RunWithoutTheWallWhenTheUserSaysYes)
     EXPECT_TRUE(asked[0].userOnly && asked[0].rules.isEmpty() && !asked[0].why.isEmpty());
 
     EXPECT_FALSE(call("run_terminal_command", {{"command", "python3 missing.py"}}).text.contains("A saved rule"));
+    const QString silent = call("run_terminal_command", {{"command", "python3 -c 'exit(1)' ~/new.txt"}}).text;
+    EXPECT_TRUE(silent.contains("can't make, move or delete files right in ~")) << qPrintable(silent);
 }
 
 TEST_F(WalledLines, OpenThingsForTheUserOutside)

@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <filesystem>
 #include <sys/stat.h>
 
 using Access = Wall::Access;
@@ -16,13 +17,34 @@ static void hold(Wall &wall, const QString &path, Access access)
     wall.places[place] = std::min(access, wall.places.value(place, access));
 }
 
+// Some keep all their settings in a folder of their own, as ~/dotfiles, and link to it: ~/.config/nvim leads to ~/dotfiles/nvim. Single
+// files are left out: ~/.local/bin often leads to where a project is built.
+static void holdLinkedFolders(Wall &wall, const QString &folder, Access access)
+{
+    static const QString home = Files::resolved(QDir::homePath());
+    std::error_code trouble;
+    for (std::filesystem::directory_iterator entry(QFile::encodeName(folder).constData(), trouble), end; !trouble && entry != end;
+         entry.increment(trouble)) {
+        std::error_code isLost; // as where a link leads nowhere
+        if (!entry->is_symlink(isLost) || !entry->is_directory(isLost))
+            continue;
+        if (const QString place = Files::resolved(QFile::decodeName(entry->path().c_str()));
+            Files::isAtOrIn(place, home) && !Files::isAtOrIn(folder, place) && !Files::isAtOrIn(place, home + "/.cache"))
+            hold(wall, place, access);
+    }
+}
+
 // What has such a name, there already or not. With `isWhole` also what folders hold.
 static void holdNamed(Wall &wall, const QString &named, bool isWhole, Access access)
 {
     static const QRegularExpression sign("[*?]");
     const QString pattern = PathPattern::resolved(named, "/");
-    if (!pattern.contains(sign))
-        return hold(wall, pattern, access);
+    if (!pattern.contains(sign)) {
+        hold(wall, pattern, access);
+        if (isWhole)
+            holdLinkedFolders(wall, pattern, access);
+        return;
+    }
     for (qsizetype at = pattern.indexOf(sign); at >= 0; at = pattern.indexOf(sign, at)) {
         const qsizetype start = pattern.lastIndexOf('/', at), end = pattern.indexOf('/', at);
         for (const QString &folder : PathPattern::found(pattern.left(start)))
@@ -51,6 +73,15 @@ static void holdAll(Wall &wall, const QStringList &rules)
     }
 }
 
+// Programs that the user calls by their names, as in ~/.npm-global/bin. What isn't in a hidden folder may be a project's own.
+static void holdPrograms(Wall &wall)
+{
+    static const QRegularExpression ofUser('^' + QRegularExpression::escape(QDir::homePath()) + "/\\.(?!cache/).*/(?:bin|shims)/?$");
+    for (const QString &place : qEnvironmentVariable("PATH").split(':').filter(ofUser))
+        if (QFileInfo(place).isDir())
+            hold(wall, Files::resolved(place), Access::Reading);
+}
+
 static void open(Wall &wall, const QString &path, Access access)
 {
     const QString place = PathPattern::resolved(path, "/");
@@ -71,6 +102,21 @@ struct Login {
     bool isSignature = false; // only for who signs all that is committed
 };
 
+// Whether its words choose another program for it to run, which would get its login, too: "ssh -o ProxyCommand=./x".
+static bool choosesProgram(const PlainCommand &command)
+{
+    static const QRegularExpression ofConnection(
+        "^(?:-\\w*o)?[\\s\"]*(?i:\\w+(?:command|provider))\\b|^-[46AaCfGgKkMNnqrsTtVvXxYy]*[DFIS]"),
+        ofCopy("^(?:--rsh|-[^\\We]*e)(?! ssh(?: -[46CTqx]+| -[ilp] [^\\s-]\\S*)*$)"), ofCluster("^--kubeconfig");
+    static const QMap<QString, QRegularExpression> choices{{"helm", ofCluster}, {"kubectl", ofCluster}, {"rsync", ofCopy},
+        {"scp", ofConnection}, {"sftp", ofConnection}, {"ssh", ofConnection}};
+    const auto choice = choices.constFind(command.words.value(0).text);
+    for (qsizetype at = 1; choice != choices.cend() && at < command.words.size(); ++at)
+        if ((command.words[at].text + ' ' + command.words.value(at + 1).text).contains(*choice))
+            return true;
+    return false;
+}
+
 static const Login *loginOf(const PlainCommand &command)
 {
     static const QList<Login> logins{
@@ -81,7 +127,8 @@ static const Login *loginOf(const PlainCommand &command)
         {{"aws"}, {"~/.aws"}, {"~/.aws/cli/cache", "~/.aws/sso/cache"}},
         {{"az"}, {}, {"~/.azure"}},
         {{"cargo install"}, {}, {"~/.cargo/bin", "~/.cargo/git", "~/.cargo/registry"}},
-        {{"cargo"}, {"~/.cargo/credentials.toml"}, {"~/.cargo/git", "~/.cargo/registry"}},
+        {{"cargo owner", "cargo publish", "cargo yank"}, {"~/.cargo/credentials.toml"}, {"~/.cargo/git", "~/.cargo/registry"}},
+        {{"cargo"}, {}, {"~/.cargo/git", "~/.cargo/registry"}}, // what it builds and tests may be anything
         {{"docker", "podman"}, {"~/.docker/config.json"}, {}},
         {{"gcloud", "gsutil"}, {}, {"~/.config/gcloud"}},
         {{"gh"}, {"~/.config/gh"}, {}},
@@ -90,8 +137,12 @@ static const Login *loginOf(const PlainCommand &command)
         {{"gpg"}, {}, {"~/.gnupg"}},
         {{"helm", "kubectl"}, {"~/.kube"}, {"~/.kube/cache"}},
         {{"libreoffice", "soffice"}, {}, {"~/.config/libreoffice"}},
-        {{"npm", "npx", "pnpm", "yarn"}, {"~/.npmrc"}, {"~/.npm"}},
+        {{"npm add", "npm audit", "npm ci", "npm i", "npm install", "npm outdated", "npm publish", "npm update", "npm view", "pnpm add",
+             "pnpm install", "yarn add", "yarn install"},
+            {"~/.npmrc"}, {"~/.npm"}},
+        {{"npm", "npx", "pnpm", "yarn"}, {}, {"~/.npm"}}, // a project's scripts
         {{"pip install", "pip3 install", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib", "~/.local/share/pipx"}},
+        {{"pg_dump", "pg_restore", "psql"}, {"~/.pgpass"}, {}},
         {{"rclone"}, {}, {"~/.config/rclone"}},
         {{"twine"}, {"~/.pypirc"}, {}},
     };
@@ -105,7 +156,7 @@ static const Login *loginOf(const PlainCommand &command)
     const auto login = std::ranges::find_if(
         logins, [&](const Login &login) { return login.programs.contains(whole) || login.programs.contains(program); });
     const auto signs = [] { return Files::textIfReadable(QDir::homePath() + "/.gitconfig").value_or("").contains("gpgsign"); };
-    return login == logins.end() || (login->isSignature && !signs()) ? nullptr : &*login;
+    return login == logins.end() || (login->isSignature && !signs()) || choosesProgram(command) ? nullptr : &*login;
 }
 
 // Whether a command can't tell what stands in the login of the one beside it: "cd a && git commit -am b && git push | tail -3".
@@ -159,6 +210,7 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
         hold(wall, rules.fence->others(), Access::None);
     }
     holdAll(wall, rules.ask + rules.userOnly);
+    holdPrograms(wall);
     for (const RulePattern &rule : own + rulePatterns(adding).value(request.tool))
         if (std::ranges::any_of(
                 commands, [&](const PlainCommand &command) { return rule.matches(command.ran.value_or(""), request.matching); }))

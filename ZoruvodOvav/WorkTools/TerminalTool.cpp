@@ -216,12 +216,14 @@ cat "$said"; rm "$said"
 // What an agent is told when the wall kept something from a line that only a saved rule allows. When it comes again, the user is asked.
 static QString wayOn(const QString &line, const ShellResult &result, const QList<NamedFile> &files, const ToolContext &context)
 {
-    QStringList folders{PathPattern::resolved(context.folder, QDir::homePath())};
+    QStringList folders{PathPattern::resolved(context.folder, QDir::homePath())}, changed;
     for (const NamedFile &file : files)
         if (file.program == "cd")
             folders.append(file.path);
+        else if (file.mayBeChanged)
+            changed.append(file.path);
     const Wall *wall = Wall::around.get();
-    const QString refused = wall ? WalledLine::refused(*wall, result.output, folders) : "";
+    const QString refused = wall ? WalledLine::refused(*wall, result, folders, changed) : "";
     if (refused.isEmpty())
         return {};
     const QString note = "\n(A saved rule let this run unasked, and such commands can't " + refused + ". ";

@@ -162,8 +162,18 @@ ShellResult WalledLine::run(const QString &preparation, const QString &line, con
     return result;
 }
 
-QString WalledLine::refused(const Wall &wall, const QString &output, const QStringList &folders)
+// What the wall keeps from who would change the file.
+static QString limitAt(const Wall &wall, const QString &path)
 {
+    const QString around = path.section('/', 0, -2);
+    if (wall.keeps(path))
+        return "reach " + PathPattern::abbreviated(path);
+    return wall.fixes(around) ? "make, move or delete files right in " + PathPattern::abbreviated(around) : "";
+}
+
+QString WalledLine::refused(const Wall &wall, const ShellResult &result, const QStringList &folders, const QStringList &changed)
+{
+    const QString &output = result.output;
     static const QRegularExpression raising(
         "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)", QRegularExpression::MultilineOption);
     if (output.contains(raising))
@@ -183,21 +193,24 @@ QString WalledLine::refused(const Wall &wall, const QString &output, const QStri
         for (auto found = name->globalMatch(line); found.hasNext();)
             places.prepend(found.next().captured(1)); // a program may tell its own place first
         for (const QString &place : std::as_const(places))
-            for (const QString &folder : folders) {
-                const QString path = PathPattern::resolved(place, folder), around = path.section('/', 0, -2);
-                if (wall.keeps(path))
-                    return "reach " + PathPattern::abbreviated(path);
-                if (wall.fixes(around))
-                    return "make, move or delete files right in " + PathPattern::abbreviated(around);
-            }
+            for (const QString &folder : folders)
+                if (const QString limit = limitAt(wall, PathPattern::resolved(place, folder)); !limit.isEmpty())
+                    return limit;
     }
     // Few programs say why: `ssh` goes on without the keys and settings that it can't read.
     static const std::pair<QRegularExpression, QString> silent[] = {
         {QRegularExpression("^ssh: Could not resolve|\\(publickey|^Host key verification failed", QRegularExpression::MultilineOption),
             "~/.ssh"},
-        {QRegularExpression("^error: gpg failed to sign", QRegularExpression::MultilineOption), "~/.gnupg"}};
+        {QRegularExpression("^error: gpg failed to sign", QRegularExpression::MultilineOption), "~/.gnupg"},
+        {QRegularExpression("fe_sendauth: no password supplied"), "~/.pgpass"},
+        {QRegularExpression("^npm (?:error|ERR!) code (?:E40[134]|ENEEDAUTH)", QRegularExpression::MultilineOption), "~/.npmrc"}};
     for (const auto &[words, place] : silent)
         if (output.contains(words) && wall.keeps(PathPattern::resolved(place, "/")))
             return "reach " + place;
+    // An editor without a screen says nothing at all.
+    if (output.isEmpty() && result.exitCode.value_or(0) != 0)
+        for (const QString &path : changed)
+            if (const QString limit = limitAt(wall, path); !limit.isEmpty())
+                return limit;
     return {};
 }

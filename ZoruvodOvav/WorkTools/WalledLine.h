@@ -12,7 +12,7 @@ ShellResult run(const QString &preparation, const QString &line, const QString &
     qint64 outputLimit, const QMap<QString, QString> &environment);
 
 // What the wall most likely kept the line from: "reach ~/.ssh/id_rsa". Empty when its output tells of nothing like it. `folders` are those
-// where the line may have been.
-QString refused(const Wall &wall, const QString &output, const QStringList &folders);
+// where the line may have been, `changed` the files that it names to change.
+QString refused(const Wall &wall, const ShellResult &result, const QStringList &folders, const QStringList &changed);
 
 }

@@ -13,6 +13,7 @@
 #include <linux/landlock.h>
 #include <memory>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 
 namespace {
@@ -22,9 +23,23 @@ using Places = QMap<QByteArray, Access>; // names of files needn't be texts
 
 // All that the kernel tells apart since it lets files be moved between folders behind a wall.
 constexpr int wantedVersion = 2;
-constexpr quint64 everything = (LANDLOCK_ACCESS_FS_REFER << 1) - 1;
+// Emptying a file without opening it, which only later kernels hold.
+constexpr quint64 truncating = LANDLOCK_ACCESS_FS_REFER << 1;
+constexpr int truncatingVersion = 3;
+
+int kernelVersion()
+{
+    static const int version = int(::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION));
+    return version;
+}
+
+quint64 everything()
+{
+    return (truncating - 1) | (kernelVersion() >= truncatingVersion ? truncating : 0);
+}
+
 constexpr quint64 reading = LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_READ_DIR;
-constexpr quint64 onFiles = LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_WRITE_FILE;
+constexpr quint64 onFiles = LANDLOCK_ACCESS_FS_EXECUTE | LANDLOCK_ACCESS_FS_READ_FILE | LANDLOCK_ACCESS_FS_WRITE_FILE | truncating;
 
 bool isIn(const QByteArray &path, const QByteArray &folder)
 {
@@ -99,7 +114,7 @@ class Rules {
 public:
     explicit Rules(const Places &places) : places_(places)
     {
-        const landlock_ruleset_attr handled{.handled_access_fs = everything};
+        const landlock_ruleset_attr handled{.handled_access_fs = everything()};
         rules_ = Descriptor(int(::syscall(SYS_landlock_create_ruleset, &handled, sizeof handled, 0)));
         if (!rules_.isOpen())
             fail();
@@ -124,7 +139,7 @@ private:
         const QByteArray below = path == "/" ? path : path + '/';
         const auto next = places_.lowerBound(below);
         const bool isAround = next != places_.cend() && next.key().startsWith(below);
-        const quint64 wanted = access == Access::Writing ? everything : access == Access::Reading ? reading : 0;
+        const quint64 wanted = access == Access::Writing ? everything() : access == Access::Reading ? reading : 0;
         if (!wanted && !isAround)
             return;
         const Descriptor there(::openat(folder, name, O_PATH | O_CLOEXEC | O_NOFOLLOW));
@@ -132,7 +147,8 @@ private:
             const landlock_path_beneath_attr rule{.allowed_access = access, .parent_fd = there.number};
             return ::syscall(SYS_landlock_add_rule, rules_.number, LANDLOCK_RULE_PATH_BENEATH, &rule, 0) == 0;
         };
-        if (!isAround) {
+        struct stat facts;
+        if (!isAround || (::fstat(there.number, &facts) == 0 && !S_ISDIR(facts.st_mode))) { // a pattern may name what would be in a file
             if (!allow(wanted))
                 allow(wanted & onFiles); // it is no folder
             return;
@@ -161,8 +177,7 @@ const Bound<Wall> Wall::around;
 
 bool Wall::canStand()
 {
-    static const bool isKnown = ::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION) >= wantedVersion;
-    return isKnown;
+    return kernelVersion() >= wantedVersion;
 }
 
 void Wall::behind(const std::function<void()> &work) const
