@@ -5,7 +5,6 @@
 
 #include <QDir>
 #include <QRegularExpression>
-#include <filesystem>
 #include <sys/stat.h>
 
 using Access = Wall::Access;
@@ -17,34 +16,13 @@ static void hold(Wall &wall, const QString &path, Access access)
     wall.places[place] = std::min(access, wall.places.value(place, access));
 }
 
-// Some keep all their settings in a folder of their own, as ~/dotfiles, and link to it: ~/.config/nvim leads to ~/dotfiles/nvim. Single
-// files are left out: ~/.local/bin often leads to where a project is built.
-static void holdLinkedFolders(Wall &wall, const QString &folder, Access access)
-{
-    static const QString home = Files::resolved(QDir::homePath());
-    std::error_code trouble;
-    for (std::filesystem::directory_iterator entry(QFile::encodeName(folder).constData(), trouble), end; !trouble && entry != end;
-         entry.increment(trouble)) {
-        std::error_code isLost; // as where a link leads nowhere
-        if (!entry->is_symlink(isLost) || !entry->is_directory(isLost))
-            continue;
-        if (const QString place = Files::resolved(QFile::decodeName(entry->path().c_str()));
-            Files::isAtOrIn(place, home) && !Files::isAtOrIn(folder, place) && !Files::isAtOrIn(place, home + "/.cache"))
-            hold(wall, place, access);
-    }
-}
-
 // What has such a name, there already or not. With `isWhole` also what folders hold.
 static void holdNamed(Wall &wall, const QString &named, bool isWhole, Access access)
 {
     static const QRegularExpression sign("[*?]");
     const QString pattern = PathPattern::resolved(named, "/");
-    if (!pattern.contains(sign)) {
-        hold(wall, pattern, access);
-        if (isWhole)
-            holdLinkedFolders(wall, pattern, access);
-        return;
-    }
+    if (!pattern.contains(sign))
+        return hold(wall, pattern, access);
     for (qsizetype at = pattern.indexOf(sign); at >= 0; at = pattern.indexOf(sign, at)) {
         const qsizetype start = pattern.lastIndexOf('/', at), end = pattern.indexOf('/', at);
         for (const QString &folder : PathPattern::found(pattern.left(start)))
@@ -71,6 +49,16 @@ static void holdAll(Wall &wall, const QStringList &rules)
             if (!name.isEmpty() && !name.contains("**"))
                 holdNamed(wall, name, isWhole, access);
     }
+}
+
+// Some keep their settings in a folder of their own, and link to it: ~/.config/nvim leads to ~/dotfiles/nvim.
+static void holdLinkedSettings(Wall &wall)
+{
+    const QString home = Files::resolved(QDir::homePath());
+    for (const QFileInfo &entry : QDir(home + "/.config").entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot))
+        if (const QString place = entry.isSymLink() ? Files::resolved(entry.filePath()) : "";
+            Files::isAtOrIn(place, home) && !Files::isAtOrIn(home, place) && !Files::isAtOrIn(place, home + "/.cache"))
+            hold(wall, place, Access::Reading);
 }
 
 // Programs that the user calls by their names, as in ~/.npm-global/bin. What isn't in a hidden folder may be a project's own.
@@ -210,6 +198,7 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
         hold(wall, rules.fence->others(), Access::None);
     }
     holdAll(wall, rules.ask + rules.userOnly);
+    holdLinkedSettings(wall);
     holdPrograms(wall);
     for (const RulePattern &rule : own + rulePatterns(adding).value(request.tool))
         if (std::ranges::any_of(
