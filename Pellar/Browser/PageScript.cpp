@@ -112,14 +112,25 @@ static const QString script = R"((work => {
         return chosen
     }
 
+    const figures = /[-+−]?\d+(?:[.,:]\d+)*/g
+    const withoutFigures = text => text.replace(figures, '#')
+    // The first lines of a large part: as many, however long the figures in them are just now.
+    const firstLines = text => {
+        let length = 0
+        return text.slice(0, 20000).split('\n').filter(one => {
+            const isFirst = length < 2000
+            length += withoutFigures(one).length
+            return isFirst
+        }).join('\n')
+    }
     // What a part of the page says beside an element, piece by piece, and beside what the user is writing there.
     const said = new Map()
     const saidBeside = (row, element) => {
         if (!said.has(row)) {
             const written = [...Element.prototype.querySelectorAll.call(row, editable)]
-            said.set(row, written.reduce((text, field) => text.replace(words(field), ' '), words(row).slice(0, 2000)))
+            said.set(row, written.reduce((text, field) => text.replace(words(field), ' '), firstLines(words(row))))
         }
-        return said.get(row).replace(words(element), ' ').split(/[\n\t]/).map(text => line(text)).filter(text => text)
+        return said.get(row).replace(words(element), ' ').split(/[\n\t]/).map(text => line(text, 2000)).filter(text => text)
     }
     // Whether it says more than its controls do: a caption alone doesn't tell what they are for.
     const telling = new Map()
@@ -164,24 +175,27 @@ static const QString script = R"((work => {
     const isSame = known => {
         const isDraft = known.isAlone && !work.enter && kindOf(known.element) === 'field'
         const whole = meaning(known), [now, before] = [whole, known.meaning].map(all => isDraft ? all.slice(0, 2) : all)
-        const figures = /\d+(?:[.,:]\d+)*/g
-        const rest = text => text.replace(figures, '#'), figuresOf = text => text.match(figures) ?? []
+        const figuresOf = text => text.match(figures) ?? []
         const mayBeWritten = at => known.isAlone && at > 1
         if (isEqual(now, before))
             return true
-        if (now.some((text, at) => !mayBeWritten(at) && rest(text) !== rest(before[at] ?? '')))
+        if (now.some((text, at) => !mayBeWritten(at) && withoutFigures(text) !== withoutFigures(before[at] ?? '')))
             return false
         if (work.look === 0 || own.looks?.known !== known)
             own.looks = { known, all: [] }
         const looks = own.looks.all
         if (now.length === before.length)
             looks.push(now)
+        const runs = (at, place) => looks.some(look => figuresOf(look[at])[place] !== figuresOf(looks[0][at])[place])
+        // Of a column of prices only some change while one looks.
+        const isInColumn = (text, at) => known.isAlone && at > 1 && now.filter((one, place) => place > 1 &&
+            withoutFigures(one) === withoutFigures(text) && figuresOf(one).some((_, figure) => runs(place, figure))).length > 2
         const isRunning = (text, at) => {
             const texts = looks.map(look => look[at])
-            if (texts.some(one => rest(one) !== rest(before[at])))
+            if (texts.some(one => withoutFigures(one) !== withoutFigures(before[at])))
                 return mayBeWritten(at) && texts.length > 3 && texts.every((one, look) => look === 0 || one !== texts[look - 1])
-            return figuresOf(text).every((figure, place) =>
-                figure === figuresOf(before[at])[place] || texts.some(one => figuresOf(one)[place] !== figuresOf(texts[0])[place]))
+            return figuresOf(text).every((figure, place) => figure === figuresOf(before[at])[place] || runs(at, place)) ||
+                isInColumn(text, at)
         }
         if (now.length === before.length && now.every(isRunning)) {
             known.meaning = whole
