@@ -303,8 +303,10 @@ private:
             wasOffline = BootClock::now();
             return false;
         }
-        const bool isSilent = std::chrono::milliseconds(facts.tcpi_last_ack_recv) > *session.loss_;
-        return !hasOwnAddress(socket) || (isSilent && BootClock::now() - wasOffline > *session.loss_);
+        const auto online = BootClock::now() - wasOffline;
+        if (!hasOwnAddress(socket))
+            return online > 10s; // a network gives an IPv6 address back some seconds after the other one
+        return std::chrono::milliseconds(facts.tcpi_last_ack_recv) > *session.loss_ && online > *session.loss_;
     }
 
     void finish()
