@@ -2,6 +2,7 @@
 
 #include "Connectors/ConnectorInput.h"
 #include "Connectors/Desktop/CalendarDates.h"
+#include "Connectors/Desktop/StoreTroubles.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
@@ -89,12 +90,9 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
             return !ConnectorInput::isIn({event.title, event.location, event.notes}, search);
         });
 
-    QStringList troubles;
-    for (const QString &trouble : store.troubles())
-        troubles.append("\n(" + trouble + ')');
+    const QString troubles = troublesBelow(store);
     if (events.isEmpty())
-        return troubles.isEmpty() ? ConnectorResult{.text = "No events.", .summary = "No events"}
-                                  : ConnectorResult{.text = "No events are known." + troubles.join(""), .summary = "No events known"};
+        return noneOf("events", troubles);
     static constexpr qsizetype most = 200;
     const QList<CalendarEntry> shown = events.first(std::min(most, events.size()));
     QStringList blocks;
@@ -102,7 +100,7 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
         blocks.append(described(event));
     if (const qsizetype left = events.size() - shown.size())
         blocks.append("… and " + QString::number(left) + " more. List a shorter time to see them.");
-    return {.text = blocks.join('\n') + troubles.join(""),
+    return {.text = blocks.join('\n') + troubles,
         .summary = Text::counted(events.size(), "event"),
         .outsideContent = std::ranges::any_of(shown, isOutside)};
 }

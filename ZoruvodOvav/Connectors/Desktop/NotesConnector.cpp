@@ -2,6 +2,7 @@
 
 #include "Connectors/ConnectorInput.h"
 #include "Connectors/Desktop/CalendarDates.h"
+#include "Connectors/Desktop/StoreTroubles.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
@@ -84,19 +85,16 @@ static ConnectorResult listNotes(Store &store, const Json &fields)
     QList<CalendarEntry> notes = store.entries(name ? QList{folderNamed(*name, JsonObject::text(fields, "account"), folders)} : folders);
     notes.removeIf([&](const CalendarEntry &note) { return !ConnectorInput::isIn({note.title, note.notes}, search.value_or("")); });
     std::ranges::stable_sort(notes, std::ranges::greater(), &CalendarEntry::changed);
-    QStringList troubles;
-    for (const QString &trouble : store.troubles())
-        troubles.append("\n(" + trouble + ')');
+    const QString troubles = troublesBelow(store);
     if (notes.isEmpty())
-        return troubles.isEmpty() ? ConnectorResult{.text = "No notes.", .summary = "No notes"}
-                                  : ConnectorResult{.text = "No notes are known." + troubles.join(""), .summary = "No notes known"};
+        return noneOf("notes", troubles);
 
     const QList<CalendarEntry> shown = notes.first(std::min<qsizetype>(notes.size(), ConnectorInput::limit(fields, 20, 100)));
     QStringList lines{QString("The latest %1 of %2 in ").arg(shown.size()).arg(notes.size()) + name.value_or("every folder") +
         (search ? " holding “" + *search + "”" : "") + ':'};
     for (const CalendarEntry &note : shown)
         lines += described(note, JsonObject::boolean(fields, "previews").value_or(true));
-    return {.text = lines.join('\n') + troubles.join(""),
+    return {.text = lines.join('\n') + troubles,
         .summary = QString("%1 of %2 notes").arg(shown.size()).arg(notes.size()),
         .outsideContent = std::ranges::any_of(shown, [](const CalendarEntry &note) { return note.list.isSubscribed; })};
 }

@@ -2,6 +2,7 @@
 
 #include "Connectors/ConnectorInput.h"
 #include "Connectors/Desktop/CalendarDates.h"
+#include "Connectors/Desktop/StoreTroubles.h"
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
@@ -88,12 +89,9 @@ static ConnectorResult listReminders(Store &store, const Json &fields)
     const std::optional<QString> name = JsonObject::text(fields, "list");
     const QList<CalendarEntry> reminders =
         RemindersConnector::chosen(store.entries(name ? QList{listNamed(*name, store)} : store.lists(CalendarKind::Tasks)), fields);
-    QStringList troubles;
-    for (const QString &trouble : store.troubles())
-        troubles.append("\n(" + trouble + ')');
+    const QString troubles = troublesBelow(store);
     if (reminders.isEmpty())
-        return troubles.isEmpty() ? ConnectorResult{.text = "No reminders.", .summary = "No reminders"}
-                                  : ConnectorResult{.text = "No reminders are known." + troubles.join(""), .summary = "No reminders known"};
+        return noneOf("reminders", troubles);
     const QDateTime now = QDateTime::currentDateTime();
     const qsizetype count = std::min<qsizetype>(reminders.size(), ConnectorInput::limit(fields, 50, 200));
     QStringList blocks;
@@ -101,7 +99,7 @@ static ConnectorResult listReminders(Store &store, const Json &fields)
         blocks.append(RemindersConnector::described(reminder, now));
     if (const qsizetype left = reminders.size() - count)
         blocks.append("… and " + QString::number(left) + " more. Narrow it to a list, a span of time or some text to see them.");
-    return {.text = blocks.join('\n') + troubles.join(""),
+    return {.text = blocks.join('\n') + troubles,
         .summary = Text::counted(reminders.size(), "reminder"),
         .outsideContent =
             std::ranges::any_of(reminders.first(count), [](const CalendarEntry &reminder) { return reminder.list.isSubscribed; })};
