@@ -34,20 +34,27 @@ static void holdNamed(Wall &wall, const QString &named, bool isWhole, Access acc
             hold(wall, path, access);
 }
 
+bool canHold(const QString &named)
+{
+    static const QRegularExpression place("^(?:~|/[^/])");
+    return named.contains(place) && !(named.endsWith("/**") ? named.chopped(3) : named).contains("**");
+}
+
 // All that rules for files name.
 static void holdAll(Wall &wall, const QStringList &rules)
 {
     for (const auto &[tool, access] : {std::pair{QString("Read"), Access::None}, {"Edit", Access::Reading}}) {
-        const QRegularExpression ofPlace('^' + tool + "\\((~.*|/[^/].*)\\)$");
+        const QRegularExpression ofPlace('^' + tool + "\\((.*)\\)$");
         QMap<QString, bool> named; // whether with all below it
         for (const QString &rule : rules)
-            if (const QString text = ofPlace.match(rule).captured(1); text.endsWith("/**"))
+            if (const QString text = ofPlace.match(rule).captured(1); !canHold(text))
+                continue;
+            else if (text.endsWith("/**"))
                 named[text.chopped(3)] = true;
             else
                 named.insert(text, named.value(text));
         for (const auto &[name, isWhole] : named.asKeyValueRange())
-            if (!name.isEmpty() && !name.contains("**"))
-                holdNamed(wall, name, isWhole, access);
+            holdNamed(wall, name, isWhole, access);
     }
 }
 

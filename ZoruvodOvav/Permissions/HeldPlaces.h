@@ -3,10 +3,12 @@
 #include "Permissions/Permissions.h"
 #include "Platform/Programs/Wall.h"
 
+// Whether the kernel can hold what a rule for files names. It knows only places, and no ".git/hooks" at any depth.
+bool canHold(const QString &named);
+
 // What the kernel keeps from a command line that runs only because a saved rule covers it, whatever the shell makes of its words: the
 // user's keys and logins can't be read, and what runs by itself later can't be changed. A place that the rule speaks of stays open for it,
-// and a program that needs a login of its own gets that one. Nothing when such a line may do anything. What rules name at any depth, as
-// ".git/hooks", isn't held: the kernel knows only places.
+// and a program that needs a login of its own gets that one. Nothing when such a line may do anything.
 std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding);
 
 // A line that was refused something there ("reach ~/.ssh") is asked about when it comes again in its session, so that the user's yes lets

@@ -105,6 +105,7 @@ private:
     bool moves(const Words &arguments);
     bool stays(const QString &command, const Words &arguments, const QString &folder);
     bool sedStays(const Words &arguments, const QString &folder);
+    void writeOver(const QString &program, const Words &words, const QString &folder);
     bool copyStays(const Words &operands, bool asWhole, bool isMove, const QString &folder);
 
     const HomeGround &ground_;
@@ -465,6 +466,35 @@ bool Line::deletesOwn(const QString &command)
     return hasOperand;
 }
 
+// What these programs write is what they name last, or lies there under the name that it had.
+void Line::writeOver(const QString &program, const Words &words, const QString &folder)
+{
+    static const QSet<QString> copying{"cp", "install", "ln", "mv"}, making{"convert", "ffmpeg", "magick"};
+    static const QRegularExpression targetOption("^(?:--t[a-z-]*=|-[A-Za-z]*t)");
+    const bool isCopying = copying.contains(program);
+    if (!isCopying && !making.contains(program))
+        return;
+    Words named;
+    qsizetype target = -1;
+    for (ShellWord word : words) {
+        if (isCopying && word.text.contains(targetOption)) {
+            target = named.size();
+            word.text.remove(targetOption);
+        }
+        if (!word.text.isEmpty() && !word.text.startsWith('-'))
+            named.append(word);
+    }
+    if (named.isEmpty())
+        return;
+    const ShellWord written = named.takeAt(target < 0 || target == named.size() ? named.size() - 1 : target);
+    for (const QString &place : paths(written, folder).value_or(QStringList())) {
+        reaches(place, Use::Replacing);
+        for (const ShellWord &word : isCopying ? named : Words())
+            for (const QString &source : paths(word, folder).value_or(QStringList()))
+                reaches(place + '/' + source.section('/', -1, -1, QString::SectionSkipEmpty), Use::Replacing);
+    }
+}
+
 void Line::follow(const QString &command)
 {
     const PlainCommand plain(command);
@@ -476,7 +506,8 @@ void Line::follow(const QString &command)
         if (word.isRedirection)
             words.append(word);
     for (const QString &folder : QStringList(folders_)) {
-        stays(name, words, folder);
+        if (!stays(name, words, folder) || !FileCommands::isOne(name))
+            writeOver(name, words, folder);
         followed_.append({plain.words, folder});
     }
 }
