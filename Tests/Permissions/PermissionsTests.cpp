@@ -109,8 +109,9 @@ TEST(Permissions, AllowsNoOtherProgramsByAnOption)
         {"git push origin main", {"Terminal(git push *)"}},
         {"git -C src log", {"Terminal(git -C src log)"}},
         {"/usr/bin/env git log", {}},
-        {"find . -name 'a b'", {"Terminal(find . -name 'a b')"}},
-        {"find . -name *.md", {}},
+        {"sed -n 2p 'a b'", {"Terminal(sed -n 2p 'a b')"}},
+        {"sed -n 2p *.md", {}},
+        {"find . -name *.md", {"Terminal(find *)"}}, // whose dangerous options are asked about each time
         {"git config user.name Bo", {"Terminal(git config user.name Bo)"}},
         {"ionice make", {}},
         {"npm run build", {"Terminal(npm run *)"}},
