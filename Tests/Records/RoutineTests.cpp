@@ -77,11 +77,14 @@ TEST_F(RoutineRecords, AreReadForgivingly)
     EXPECT_TRUE(routine.isPaused);
     EXPECT_EQ(routine.madeBy, "you");
     EXPECT_LT(std::abs(routine.created.secsTo(QDateTime::currentDateTimeUtc())), 60); // nothing from before is due
-    EXPECT_FALSE(write("old",
+    const Routine old = write("old",
         "---\nschedule: 0 8 * * *\npaused: true\npausedBecause: OpenAI's key isn't working, so its last runs failed. It goes on when "
-        "that's "
-        "over.\n---\nTidy")
-                     .isPaused);
+        "that's over.\n---\nTidy");
+    EXPECT_FALSE(old.isPaused);
+    for (const bool isPaused : {false, true}) { // by the user
+        Routines::setPaused(isPaused, old, "", now);
+        EXPECT_EQ(Routines::read(old.folder).isPaused, isPaused);
+    }
     QDir(folder.filePath("old")).removeRecursively();
 
     const QList<std::pair<QByteArray, QString>> faults{

@@ -66,8 +66,8 @@ qint64 StreamedReply::add(const Json &event, const OnUpdate &onUpdate)
     if (finish_.isEmpty() && !blocked_)
         return 0;
     // Each round of its own search seems to be the end, too.
-    const bool isSearching = !parts_.empty() && (member(parts_.back(), "toolCall") || member(parts_.back(), "toolResponse"));
-    return isSearching ? 202 : 200;
+    const bool goesOn = !parts_.empty() && (member(parts_.back(), "toolCall") || member(parts_.back(), "toolResponse"));
+    return goesOn ? 202 : 200;
 }
 
 void StreamedReply::addSearch(const Json &grounding)

@@ -57,10 +57,8 @@ static Routine routineOf(const QString &folder)
         routine.limit = Routines::usualLimit;
     routine.isPaused = QStringList{"true", "yes"}.contains(text("paused").toLower());
     routine.pausedBecause = text("pausedBecause");
-    if (routine.pausedBecause.endsWith("so its last runs failed. It goes on when that's over.")) { // earlier versions paused it for that
+    if (routine.pausedBecause.endsWith("so its last runs failed. It goes on when that's over.")) // earlier versions paused it for that
         routine.isPaused = false;
-        routine.pausedBecause.clear();
-    }
     routine.project = projectIn(text("project"));
     routine.madeBy = text("by", "you");
     // Runs are due from then on: without its date a routine would have missed all that ever were.
@@ -274,8 +272,8 @@ Routine Routines::change(const Routine &routine, const std::function<void(Routin
 
 static Routine pause(const Routine &routine, bool isPaused, const QString &because)
 {
-    const Routine earlier = Routines::read(routine.folder);
-    Routine changed = earlier;
+    Routine earlier = Routines::read(routine.folder), changed = earlier;
+    earlier.isPaused = !isPaused; // its file may say "paused", though that doesn't count any more
     changed.isPaused = isPaused;
     changed.pausedBecause = isPaused ? because : QString();
     writeChanges(earlier, changed);
@@ -286,8 +284,10 @@ Routine Routines::setPaused(bool isPaused, const Routine &routine, const QString
 {
     const std::lock_guard lock(Frontmatter::changing);
     const Routine changed = pause(routine, isPaused, because);
-    if (!isPaused)
-        ::write({.handled = now, .running = state(routine).running}, changed);
+    if (!isPaused) {
+        const State before = state(routine);
+        ::write({.handled = now, .running = before.running, .session = before.session}, changed);
+    }
     return changed;
 }
 
