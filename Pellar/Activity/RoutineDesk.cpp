@@ -62,7 +62,7 @@ QString RoutineDesk::warning(const Routine &routine) const
     return {};
 }
 
-RoutineHost::Done RoutineDesk::tell()
+RoutineRoster::Done RoutineDesk::tell()
 {
     return [self = QPointer(this)](const QString &trouble) {
         if (self)

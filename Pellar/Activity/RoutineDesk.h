@@ -48,7 +48,7 @@ private:
     void update();
     ShownRoutine shown(const ListedRoutine &listed) const;
     QString warning(const Routine &routine) const;
-    RoutineHost::Done tell();
+    RoutineRoster::Done tell();
 
     Rows<ShownRoutine, &ShownRoutine::handle> routines_;
     Rows<PendingApproval, &PendingApproval::id> questions_;

@@ -21,7 +21,6 @@ class RoutineHost : public QObject {
 
 public:
     using Question = PendingApproval; // of a run, which goes on when it is answered
-    using Done = std::function<void(const QString &trouble)>; // told why it failed; an empty text when it went well
 
     // The one of the program.
     static RoutineHost &shared();

@@ -20,7 +20,7 @@ class RoutineRoster : public Roster {
     OBSERVED(Notes, backupNotes) // on the models that stand in for their agents' own
 
 public:
-    using Done = RoutineHost::Done;
+    using Done = std::function<void(const QString &trouble)>; // told why it failed; an empty text when it went well
     explicit RoutineRoster(const Workspace &workspace, RoutineHost &host = RoutineHost::shared());
 
     RoutineHost &host() const { return host_; }
