@@ -54,26 +54,38 @@ QString Knowledge::assetName(const QString &written)
 
 using Notes = QMap<QString, QMap<QString, QString>>; // by the asset's name
 
-// Where two computers have added assets, git has put their lines behind one another, without the signs between them. Nothing when anything
-// else is wrong.
+// Where two computers have noted something, git has put their lines behind one another, and once what both end with, without the signs
+// between them. Nothing when anything else is wrong.
 static std::optional<Json> merged(const QString &text)
 {
-    static const QRegularExpression form(R"(^ *("(?:[^"\\]|\\.)*") : (\{|"(?:[^"\\]|\\.)*"),?$)"), signs("^[ {},]*$");
+    static const QRegularExpression form(R"(^ *("(?:[^"\\]|\\.)*") : (\{|"(?:[^"\\]|\\.)*")(,?)$)"), signs("^[ {},]*$");
     const auto textOf = [](const QString &quoted) { return JsonText::read(quoted.toUtf8()).value_or(Json("")).get<std::string>(); };
     Json assets = Json::object();
-    std::optional<std::string> asset;
+    std::vector<std::string> open; // the last asset, and those before it that also have what comes behind its own lines
+    bool goesOn = false;
     for (const QString &line : text.split('\n')) {
         const QRegularExpressionMatch match = form.match(line);
-        if (line == "  \"assets\" : {" || signs.match(line).hasMatch())
+        const bool begins = match.captured(2) == "{";
+        if (line == "  \"assets\" : {")
             continue;
-        if (!match.hasMatch() || (!asset && match.captured(2) != "{"))
+        if (signs.match(line).hasMatch()) {
+            goesOn = false;
+            continue;
+        }
+        if (!match.hasMatch() || (open.empty() && !begins))
             return {};
-        if (match.captured(2) == "{")
-            assets[*(asset = textOf(match.captured(1)))] = Json::object();
-        else
-            assets[*asset][textOf(match.captured(1))] = textOf(match.captured(2));
+        if (begins) {
+            if (!goesOn)
+                open.clear();
+            open.push_back(textOf(match.captured(1)));
+            assets.emplace(open.back(), Json::object());
+        } else {
+            for (const std::string &asset : open)
+                assets[asset].emplace(textOf(match.captured(1)), textOf(match.captured(2))); // unless it has its own
+        }
+        goesOn = begins || !match.captured(3).isEmpty();
     }
-    return asset ? std::optional(Json{{"assets", assets}}) : std::nullopt;
+    return open.empty() ? std::nullopt : std::optional(Json{{"assets", assets}});
 }
 
 // Fails when there are notes that can't be understood: writing them anew would lose them.
@@ -119,8 +131,12 @@ static void write(const Notes &notes, const char *name, const KnowledgeBundle &b
     Json assets = Json::object();
     for (const auto &[asset, note] : notes.asKeyValueRange())
         assets[asset.toStdString()] = JsonObject::of(note);
-    if (const QByteArray text = JsonText::pretty({{"assets", assets}}); text != before.value_or("").toUtf8())
-        BundleFolder::replace(bundle.folder, name, text);
+    const QByteArray text = JsonText::pretty({{"assets", assets}});
+    if (text == before.value_or("").toUtf8())
+        return;
+    const Notes old = notesIn(name, bundle);
+    const bool losesNone = std::ranges::all_of(old.keys(), [&](const QString &asset) { return notes.value(asset) == old[asset]; });
+    (losesNone ? BundleFolder::write : BundleFolder::replace)(bundle.folder, name, text);
 }
 
 static void write(const Notes &notes, const KnowledgeBundle &bundle)

@@ -55,8 +55,9 @@ BundleFolder::Removed removeAsset(const QString &name, const KnowledgeBundle &bu
 
 // What is noted of assets that git ignores stands in a file of its own, which git ignores too.
 inline constexpr auto privateNotes = ".assets.json";
-// To be called when others are ignored than before, or git has merged the notes of two computers.
+// Whether git has merged the notes of two computers, which leaves them for the harness alone to read.
 bool areNotesMerged(const KnowledgeBundle &bundle);
+// Writes each note anew into the file that it belongs to. To be called then, and when others are ignored than before.
 void sortNotes(const KnowledgeBundle &bundle);
 
 // A link in a document to what could be an asset.
