@@ -66,10 +66,10 @@ struct Change {
 void change(const KnowledgeBundle &bundle, const std::function<std::optional<Change>()> &work);
 // The same for what changes more than a bundle's contents: it goes by no lock, and nothing follows.
 void alone(const std::function<void()> &work);
-// Gives whether there was anything new.
-bool snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
+// Keeps the folder as it is now. Fails while its user works there with git.
+void snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
 // What somebody changed in the folder without the harness gets a snapshot of its own, before it is changed again.
-bool keepWorkByHand(const KnowledgeBundle &bundle);
+void keepWorkByHand(const KnowledgeBundle &bundle);
 // Whoever binds one is told which files that a ".gitignore" names were in the snapshots until now.
 extern const Bound<std::function<void(const QStringList &files)>> onLeftOut;
 

@@ -12,6 +12,7 @@
 #include "Sessions/SavedSessions.h"
 #include "Sessions/Turns/HarnessWords.h"
 #include "Sessions/Turns/TurnAccount.h"
+#include "Tools/KeptCopy.h"
 #include "Web/HTTPSession.h"
 
 #include <QDirIterator>
@@ -358,7 +359,7 @@ static void clearCopies(const Routine &routine)
         bool isNeeded = copies == old.last(); // to judge the next one by
         for (QDirIterator files(copies, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
             const QString file = files.next();
-            if (file.startsWith(copies + "/found/") && !left.contains(files.fileName().toUtf8()))
+            if (isOfOthers(file) && !left.contains(files.fileName().toUtf8()))
                 isNeeded = true;
             else if (file != index)
                 QFile::remove(file);

@@ -256,12 +256,17 @@ bool hasKeptCopy(const QString &path, const FileVersions &versions)
     return digest && QFileInfo::exists(versions.folder() + '/' + copyOf(path, *digest));
 }
 
+bool isOfOthers(const QString &copy)
+{
+    return copy.section('/', -2, -2) == foundFolder;
+}
+
 QString copiesFromBefore(const QList<KeptVersion> &versions)
 {
     constexpr qsizetype most = 5;
     QStringList names;
     for (const KeptVersion &version : versions)
-        if (version.copy.section('/', -2, -2) == foundFolder)
+        if (isOfOthers(version.copy))
             names.append(PathPattern::abbreviated(version.file) + " as " + version.copy);
     const qsizetype more = names.size() - most;
     return names.mid(0, most).join(", ") + (more > 0 ? QString(", and %1 more beside these").arg(more) : "");

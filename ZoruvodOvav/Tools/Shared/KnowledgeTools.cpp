@@ -50,7 +50,8 @@ ToolOutput KnowledgeTools::attempt(const QString &summary, const std::function<T
             left.mid(0, most).join(", ") + (left.size() > most ? ", and " + Text::counted(left.size() - most, "other file") : "") +
             "). New snapshots leave that out, and the files stay here. But the earlier ones still hold it: whoever got the bundle by git "
             "has it, and the next push sends it to those who haven't. Git will take these files away on other computers with the next "
-            "pull, and write over them here when an earlier state is checked out, so a copy elsewhere is wise.";
+            "pull, and write over them here when an earlier state is checked out or another computer sends them again, so a copy "
+            "elsewhere is wise.";
     return output;
 }
 
