@@ -1,6 +1,7 @@
 #include "Made/Artifacts.h"
 
 #include "Made/ArtifactSearch.h"
+#include "Platform/Text.h"
 #include "Shared/Workspaces/WorkspaceChanges.h"
 
 static constexpr qsizetype mostRecent = 60;
@@ -132,8 +133,8 @@ void ArtifactsShown::update(const QList<Artifact> &known)
 {
     const std::optional<ArtifactKind::Value> kind = kind_ < 0 ? std::nullopt : std::optional(ArtifactKind::Value(kind_));
     QList<Artifact> found = known;
-    if (const QString wanted = wanted_.trimmed(); !wanted.isEmpty())
-        found.removeIf([&](const Artifact &artifact) { return !artifact.title.contains(wanted, Qt::CaseInsensitive); });
+    if (const QString wanted = Text::folded(wanted_.trimmed()); !wanted.isEmpty())
+        found.removeIf([&](const Artifact &artifact) { return !Text::folded(artifact.title).contains(wanted); });
     const QList<Artifact> shown = Artifacts::shown(found, shelf_, kind, age_);
     rows_.show(shown.first(most_ < 0 ? shown.size() : std::min<qsizetype>(most_, shown.size())));
 }

@@ -27,9 +27,9 @@ void ProjectCandidates::update()
     for (const ProjectCandidate &candidate : found)
         handles.append(candidate.handle);
     set_handles(handles);
-    const QStringList words = wanted().toLower().split(' ', Qt::SkipEmptyParts);
+    const QStringList words = Text::folded(wanted()).split(' ', Qt::SkipEmptyParts);
     found.removeIf([&](const ProjectCandidate &candidate) {
-        const QString text = (candidate.name + ' ' + candidate.handle + ' ' + candidate.detail).toLower();
+        const QString text = Text::folded(candidate.name + ' ' + candidate.handle + ' ' + candidate.detail);
         return !std::ranges::all_of(words, [&](const QString &word) { return text.contains(word); });
     });
     rows_.show(found);

@@ -15,6 +15,7 @@ TEST(FoldedText, FindsWordsWhateverTheirCaseAndAccents)
     EXPECT_EQ(found("resume", "My Résumé, my RESUME"), (QStringList{"Résumé", "RESUME"}));
     EXPECT_EQ(found("Cafés", "cafe\u0301s 🎉 CAFES"), (QStringList{"cafe\u0301s", "CAFES"}));
     EXPECT_EQ(found("cafe", "cafe\u0301"), QStringList{"cafe\u0301"});
+    EXPECT_EQ(found("ışıl", "Işıl, IŞIL"), (QStringList{"Işıl", "IŞIL"}));
     EXPECT_EQ(found("aa", "aaaa"), (QStringList{"aa", "aa"}));
     EXPECT_EQ(found("", "aaaa"), QStringList());
     EXPECT_EQ(found("가", "각"), QStringList());

@@ -31,6 +31,7 @@ TEST(Text, SaysListsAndTimesInWords)
     EXPECT_EQ(Text::relativeTime(std::chrono::seconds(-100000)), "yesterday");
     EXPECT_EQ(Text::relativeTime(std::chrono::seconds(7200)), "in 2 hours");
     EXPECT_EQ(Text::folded("Émile"), "emile");
+    EXPECT_EQ(Text::folded("İbrahim Işık"), Text::folded("ibrahim ışık"));
     EXPECT_TRUE(Text::isBefore("file 9", "File 10"));
 }
 

@@ -32,6 +32,7 @@ TEST(AgentHandles, HaveOneForm)
     for (const QString &handle : {QString(), QString("1a"), QString("a--b"), QString("a-"), QString("A"), QString("a\n"), QString(33, 'a')})
         EXPECT_FALSE(Agents::isValid(handle)) << qPrintable(handle);
     EXPECT_EQ(Agents::handle("Zoë's 2nd Agent!"), "zoe-s-2nd-agent");
+    EXPECT_EQ(Agents::handle("Łukasz Işık, Weißer Weg"), "lukasz-isik-weisser-weg");
     EXPECT_EQ(Agents::handle("2024 Report"), "report");
     EXPECT_EQ(Agents::handle("???"), "");
     EXPECT_EQ(Agents::handle("Notice to the landlord of the Garages"), "notice-to-the-landlord-of-the"); // no word is cut in two

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The letter without its accents, in lower case; 0 for an accent that stands by itself.
+// The letter without its accents, in lower case; 0 for an accent that stands by itself. In Turkish "ı" is the small form of "I".
 static char32_t folded(char32_t letter)
 {
     while (QChar::decompositionTag(letter) == QChar::Canonical) {
@@ -11,7 +11,7 @@ static char32_t folded(char32_t letter)
             break; // a syllable made of letters
         letter = parts[0];
     }
-    return QChar::category(letter) == QChar::Mark_NonSpacing ? 0 : QChar::toCaseFolded(letter);
+    return QChar::category(letter) == QChar::Mark_NonSpacing ? 0 : letter == U'ı' ? U'i' : QChar::toCaseFolded(letter);
 }
 
 FoldedText::FoldedText(const QString &text)

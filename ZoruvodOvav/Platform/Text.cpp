@@ -1,6 +1,7 @@
 #include "Platform/Text.h"
 
 #include <QDateTime>
+#include <QHash>
 #include <QLocale>
 #include <QTimeZone>
 #include <memory>
@@ -118,16 +119,20 @@ QString Text::trimmedOfSpaces(const QString &text)
 
 QString Text::withoutAccents(const QString &text)
 {
+    static const QHash<QChar, QString> whole{ // letters from which no accent can be taken
+        {u'ß', "ss"}, {u'ı', "i"}, {u'ø', "o"}, {u'ł', "l"}, {u'đ', "d"}, {u'ð', "d"}, {u'þ', "th"}, {u'æ', "ae"}, {u'œ', "oe"}};
     QString plain;
     for (const QChar unit : text.normalized(QString::NormalizationForm_D))
-        if (unit.category() != QChar::Mark_NonSpacing)
+        if (const auto letters = unit < u'ß' ? whole.cend() : whole.constFind(unit); letters != whole.cend())
+            plain.append(*letters);
+        else if (unit.category() != QChar::Mark_NonSpacing)
             plain.append(unit);
     return plain.normalized(QString::NormalizationForm_C);
 }
 
 QString Text::folded(const QString &text)
 {
-    return withoutAccents(text).toCaseFolded();
+    return withoutAccents(text.normalized(QString::NormalizationForm_D).toCaseFolded()); // "İ" has no small form of its own
 }
 
 static QString list(const QStringList &items, UListFormatterType type)

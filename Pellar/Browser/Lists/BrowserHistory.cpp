@@ -158,7 +158,7 @@ void BrowserHistory::clear()
 
 QList<Visit> BrowserHistory::found(const QString &words, int most) const
 {
-    const QString wanted = Text::trimmedOfSpaces(words);
+    const QString wanted = Text::folded(Text::trimmedOfSpaces(words));
     QList<Visit> found;
     QSet<QUrl> seen;
     for (const Visit &visit : visits_) {
@@ -167,7 +167,7 @@ QList<Visit> BrowserHistory::found(const QString &words, int most) const
         if (seen.contains(visit.url))
             continue;
         seen.insert(visit.url);
-        if (wanted.isEmpty() || visit.title.contains(wanted, Qt::CaseInsensitive) || visit.address().contains(wanted, Qt::CaseInsensitive))
+        if (wanted.isEmpty() || Text::folded(visit.title + '\n' + visit.address()).contains(wanted))
             found.append(visit);
     }
     return found;
