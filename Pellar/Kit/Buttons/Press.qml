@@ -28,6 +28,8 @@ T.AbstractButton {
     onVisibleChanged: if (!visible && activeFocus) Qt.callLater(passKeyboardOn)
     onHoveredChanged: Tips.hover(press, help, hovered)
     onPressed: Tips.hover(press, help, false)
+    onClicked: Tips.hover(press, help, false) // by a key
+    onVisualFocusChanged: if (text === "") Tips.hover(press, help, visualFocus) // by the keyboard, too, one learns what a symbol does
 
     // To what comes after it, when it isn't needed any more.
     function passKeyboardOn() {

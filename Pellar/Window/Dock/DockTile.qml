@@ -2,7 +2,7 @@ import QtQuick
 import Pellar.Kit
 import Pellar.Themes
 
-// A tile of the dock. It grows under the pointer and says its name.
+// A tile of the dock. It grows under the pointer, and says its name there and where the keyboard is.
 Press {
     id: tile
 
@@ -49,7 +49,7 @@ Press {
             radius: height / 2
             color: Theme.isLight ? Qt.rgba(1, 1, 1, 0.94) : Qt.rgba(0.16, 0.16, 0.17, 0.94)
             border.color: Theme.primary(0.14)
-            opacity: tile.isUnderPointer ? 1 : 0
+            opacity: tile.isUnderPointer || tile.visualFocus ? 1 : 0
             visible: opacity > 0
             Behavior on opacity { Fade { response: Motion.selection } }
             Words { id: name; anchors.centerIn: parent; text: tile.item.name; font { pixelSize: 11; weight: Font.Medium } Accessible.ignored: true }

@@ -122,6 +122,12 @@ Rectangle {
             }
         }
         PanelTextButton { id: agree; anchors.verticalCenter: parent.verticalCenter; text: "Delete"; isDestructive: true; onClicked: row.deleted() }
-        PanelTextButton { id: keeping; anchors.verticalCenter: parent.verticalCenter; text: "Keep"; onClicked: row.keep() }
+        PanelTextButton {
+            id: keeping
+            anchors.verticalCenter: parent.verticalCenter
+            text: "Keep"
+            onClicked: row.keep()
+            KeyAnswer { key: Qt.Key_Escape; onPressed: row.keep() } // before the panel that the row is in
+        }
     }
 }
