@@ -190,6 +190,57 @@ TEST_F(Calendars, DontWaitForOneThatHangs)
     });
 }
 
+// In a time zone of its own, weekly but for one that was moved and names a zone that it doesn't bring.
+TEST_F(Calendars, ShowWhatWasKnownBeforeTheirServerFellSilent)
+{
+    withDesktop([] {
+        std::atomic<bool> isSilent = false;
+        const LocalServer server([&](const auto &, auto &client) {
+            if (isSilent)
+                return client.stall();
+            client.reply(207, R"xml(<multistatus xmlns="DAV:" xmlns:c="urn:ietf:params:xml:ns:caldav"><response><href>/team/a.ics</href>
+<propstat><prop><getetag>"1"</getetag><getctag xmlns="http://calendarserver.org/ns/">1</getctag><c:calendar-data>BEGIN:VCALENDAR
+VERSION:2.0
+PRODID:x
+BEGIN:VTIMEZONE
+TZID:Ours
+BEGIN:STANDARD
+DTSTART:16010101T000000
+TZOFFSETFROM:-0500
+TZOFFSETTO:-0500
+END:STANDARD
+END:VTIMEZONE
+BEGIN:VEVENT
+UID:a
+SUMMARY:Dentist
+DTSTART;TZID=Ours:20261103T100000
+RRULE:FREQ=WEEKLY
+END:VEVENT
+BEGIN:VEVENT
+UID:a
+SUMMARY:Dentist
+RECURRENCE-ID;TZID=Ours:20261110T100000
+DTSTART;TZID=Europe/Berlin:20261111T160000
+END:VEVENT
+END:VCALENDAR
+</c:calendar-data></prop><status>HTTP/1.1 200 OK</status></propstat></response></multistatus>)xml",
+                {{"Content-Type", "text/xml"}, {"DAV", "1, calendar-access"}});
+        });
+        addCalendar("team", "Team",
+            "Parent=caldav-stub\n\n[Calendar]\nBackendName=caldav\n\n[Authentication]\nHost=127.0.0.1\nPort=" +
+                QByteArray::number(server.port()) + "\nMethod=none\n\n[WebDAV Backend]\nResourcePath=/team/\n");
+        const auto listed = [] { return call("list_events", {{"start", "2026-11-09"}, {"end", "2026-11-17"}}).text; };
+        const QString before = listed();
+        EXPECT_EQ(before.count("when: Wed, Nov 11, 2026, 15:00") + before.count("when: Tue, Nov 17, 2026, 15:00"), 2) << qPrintable(before);
+        EXPECT_EQ(titles(before).size(), 2);
+        isSilent = true;
+        EXPECT_EQ(listed(),
+            before + "\n(Team may have changed: its server doesn't answer now, so its events are listed as they were known before.)");
+        EXPECT_EQ(call("update_event", {{"id", idIn(before)}, {"notes", "x"}}).text,
+            "Its server doesn't answer. Try again in a few minutes."); // it may have been moved
+    });
+}
+
 TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
 {
     withDesktop([] {

@@ -83,7 +83,7 @@ static ConnectorResult listEvents(Store &store, const Json &fields)
         throw Failure("List at most a year at a time.");
     const std::optional<QString> name = JsonObject::text(fields, "calendar");
     const QList<CalendarList> calendars = name ? QList{calendarNamed(*name, store)} : store.lists(CalendarKind::Events);
-    QList<CalendarEntry> events = store.events(calendars, from, to);
+    QList<CalendarEntry> events = store.events(calendars, from, to, true);
     std::ranges::stable_sort(events, {}, [](const CalendarEntry &event) { return event.span.start; });
     if (const QString search = JsonObject::text(fields, "search").value_or(""); !search.isEmpty())
         events.removeIf([&](const CalendarEntry &event) {

@@ -94,8 +94,9 @@ public:
     virtual ~CalendarStore() = default;
 
     virtual QList<CalendarList> lists(CalendarKind kind) = 0;
-    // The occurrences of events between two times.
-    virtual QList<CalendarEntry> events(const QList<CalendarList> &lists, const QDateTime &from, const QDateTime &to) = 0;
+    // The occurrences of events between two times. Where a server says nothing, `evenOld` adds those known before: to be read, not changed.
+    virtual QList<CalendarEntry> events(
+        const QList<CalendarList> &lists, const QDateTime &from, const QDateTime &to, bool evenOld = false) = 0;
     // All events, tasks or memos; a repeating one once.
     virtual QList<CalendarEntry> entries(const QList<CalendarList> &lists) = 0;
     virtual std::optional<CalendarEntry> entry(CalendarKind kind, const QString &id) = 0;

@@ -23,6 +23,7 @@ public:
     // All that the user writes letters from, in small letters.
     const QSet<QString> &ownAddresses();
 
+    const CalendarWork &work() const { return work_; }
     void throwIfOver() const { work_.now().throwIfOver(); }
     void finishSteps() { work_.finishSteps(); }
 
