@@ -7,6 +7,7 @@
 #include "Knowledge/KnowledgeDocument.h"
 #include "Knowledge/KnowledgeIndex.h"
 #include "Platform/Json.h"
+#include "Platform/Programs/Programs.h"
 #include "Platform/Task.h"
 
 #include <QStandardPaths>
@@ -175,6 +176,99 @@ TEST_F(KnowledgeChanges, TakeOutOfTheSnapshotsWhatIsIgnored)
         EXPECT_FALSE(text(name).contains("eva", Qt::CaseInsensitive)) << qPrintable(text(name));
     EXPECT_EQ(text("private/debts.md"), "Owes us 500");
     EXPECT_EQ(Knowledge::asset("eva.png", notes)->description, "Eva with her car");
+}
+
+// Git writes over what it ignores, and takes it away, where another state holds such a file.
+TEST_F(KnowledgeChanges, KeepIgnoredFilesWhereverGitGoes)
+{
+    const QString other = folder.filePath("other"), server = folder.filePath("server");
+    const auto git = [&](const QString &arguments, const QString &where, bool mayFail = false) {
+        const QStringList who{"-c", "user.name=Bo", "-c", "user.email=snapshots@localhost", "-c", "core.editor=true"};
+        const bool succeeded =
+            Programs::run({.program = "git", .arguments = who + arguments.split(' '), .folder = where}).succeeded();
+        EXPECT_TRUE(succeeded || mayFail) << qPrintable(arguments);
+    };
+    const auto write = [&](const QString &name) {
+        Knowledge::write({.type = "Note", .title = "Tulips", .body = QUuid::createUuid().toString()}, name, notes, "ada/model");
+    };
+    put("private/debts.md", "Owes us 400");
+    write("a");
+    put(".gitignore", "private/\n");
+    git("init -q --bare " + server, folder.path());
+    const QString early = Git::last(notes.folder);
+    git("push -q " + server + " HEAD:main", notes.folder);
+    git("clone -q -b main " + server + ' ' + other, folder.path());
+    git("remote add origin " + server, notes.folder);
+    write("a"); // takes it out of the snapshots
+
+    int newest = 500;
+    const auto sent = [&] { // by an earlier version, which puts it in by force
+        git("pull -q --no-rebase -X ours", other, true);
+        Files::makeFolder(other + "/private");
+        Files::write(other + "/private/debts.md", "Owes them " + QByteArray::number(newest));
+        git("add -A -f", other);
+        git("commit -q -m Theirs", other);
+        git("push -q origin HEAD:main", other);
+    };
+    const std::pair<const char *, std::function<void()>> ways[] = {
+        {"a look at an earlier state",
+            [&] {
+                git("checkout -q " + early, notes.folder);
+                EXPECT_EQ(text("private/debts.md"), "Owes us 400");
+                Knowledge::putBackIgnored(notes); // not yet
+                git("checkout -q -", notes.folder);
+            }},
+        {"a merge that was given up",
+            [&] {
+                sent();
+                git("pull -q --no-rebase origin main", notes.folder, true);
+                EXPECT_TRUE(text("private/debts.md").startsWith("Owes them"));
+                git("merge --abort", notes.folder);
+            }},
+        {"a rebase that was given up",
+            [&] {
+                git("pull -q --rebase origin main", notes.folder, true);
+                git("rebase --abort", notes.folder);
+            }},
+        {"a merge",
+            [&] {
+                git("pull -q --no-rebase origin main", notes.folder, true);
+                git("rm -q --cached private/debts.md", notes.folder);
+                git("commit -q -m Merged", notes.folder);
+            }},
+        {"what another computer sends again",
+            [&] {
+                git("push -q origin HEAD:main", notes.folder);
+                sent();
+                git("pull -q --ff-only origin main", notes.folder);
+                EXPECT_TRUE(text("private/debts.md").startsWith("Owes them"));
+                write("a"); // takes it out again
+            }},
+    };
+    for (const auto &[way, go] : ways) {
+        const QByteArray words = "Owes us " + QByteArray::number(++newest);
+        QFile file(notes.folder + "/private/debts.md"); // as many editors save it
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(words);
+        file.close();
+        go();
+        Knowledge::putBackIgnored(notes);
+        EXPECT_EQ(text("private/debts.md"), words) << way;
+        write("b");
+        EXPECT_EQ(text("private/debts.md"), words) << way;
+        EXPECT_FALSE(Git::run({"ls-files"}, notes.folder).contains("private")) << way;
+    }
+
+    // What its user does with it holds, whatever git did.
+    put("private/debts.md", "Paid");
+    git("checkout -q " + early, notes.folder);
+    git("checkout -q -", notes.folder);
+    put("private/debts.md", "Paid all");
+    write("a");
+    EXPECT_EQ(text("private/debts.md"), "Paid all");
+    QFile::remove(notes.folder + "/private/debts.md");
+    write("b");
+    EXPECT_FALSE(QFileInfo::exists(notes.folder + "/private/debts.md"));
 }
 
 TEST_F(KnowledgeChanges, LeaveAnIndexInTheOrderOfItsReaders)

@@ -70,6 +70,8 @@ void alone(const std::function<void()> &work);
 void snapshot(const QString &message, const QString &author, const KnowledgeBundle &bundle);
 // What somebody changed in the folder without the harness gets a snapshot of its own, before it is changed again.
 void keepWorkByHand(const KnowledgeBundle &bundle);
+// Git may have taken away what it ignores, or written over it, since somebody last looked at the bundle.
+void putBackIgnored(const KnowledgeBundle &bundle);
 // Whoever binds one is told which files that a ".gitignore" names were in the snapshots until now.
 extern const Bound<std::function<void(const QStringList &files)>> onLeftOut;
 

@@ -18,8 +18,10 @@ std::variant<Knowledge::AvailableBundle, ToolOutput> KnowledgeTools::bundle(cons
         bundles.append(available.bundle);
         keys.append(available.bundle.key());
     }
-    if (const std::optional<KnowledgeBundle> found = Knowledge::find(name, bundles))
+    if (const std::optional<KnowledgeBundle> found = Knowledge::find(name, bundles)) {
+        Knowledge::putBackIgnored(*found);
         return *std::ranges::find(all, *found, &Knowledge::AvailableBundle::bundle);
+    }
     return ToolOutput::refused("There's no knowledge bundle called " + name + " that this session can use. " +
             (keys.isEmpty() ? "This session has none." : "Yours: " + keys.join(", ") + '.'),
         "No such bundle");
@@ -50,8 +52,7 @@ ToolOutput KnowledgeTools::attempt(const QString &summary, const std::function<T
             left.mid(0, most).join(", ") + (left.size() > most ? ", and " + Text::counted(left.size() - most, "other file") : "") +
             "). New snapshots leave that out, and the files stay here. But the earlier ones still hold it: whoever got the bundle by git "
             "has it, and the next push sends it to those who haven't. Git will take these files away on other computers with the next "
-            "pull, and write over them here when an earlier state is checked out or another computer sends them again, so a copy "
-            "elsewhere is wise.";
+            "pull.";
     return output;
 }
 
