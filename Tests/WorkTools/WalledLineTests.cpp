@@ -24,7 +24,7 @@ protected:
         Files::write(data + "/agents/ada/AGENT.md", "ada");
         QDir().mkpath(data + "/workspaces/b");
         Files::write(data + "/workspaces/b/b.txt", "KEY");
-        const Json rules{{"deny", {"Read(~/Taxes/**)"}}, {"allow", {"Terminal(python3 *)"}}};
+        const Json rules{{"deny", {"Read(~/Taxes/**)"}}, {"allow", {"Terminal(python3 *)", "Terminal(xdg-open *)"}}};
         Files::write(data + "/permissions.json", JsonText::pretty(rules));
         QDir().mkpath(home + "/.tools/bin");
         QDir().mkpath(home + "/dotfiles/nvim");
@@ -207,4 +207,6 @@ TEST_F(WalledLines, OpenThingsForTheUserOutside)
     EXPECT_FALSE(run("xdg-open xdg-open").succeeded); // a program
     EXPECT_FALSE(run("xdg-open missing.txt").succeeded);
     EXPECT_FALSE(QFile::exists(home + "/saved.txt"));
+    context.folder = path("gone"); // it ends all the same
+    EXPECT_FALSE(call("run_terminal_command", {{"command", "xdg-open letter.txt"}}).succeeded);
 }

@@ -77,6 +77,8 @@ public:
         });
     }
 
+    ~Outside() { hasEnded_ = true; } // also when the line couldn't be run
+
     // For the shell that runs the line.
     QString functions() const
     {
