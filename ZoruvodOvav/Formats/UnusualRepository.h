@@ -4,6 +4,9 @@
 
 // A git repository that is more than an ordinary clone: its own settings or hooks may have git run programs, whoever wrote them.
 struct UnusualRepository {
+    // Begins what stands for its programs among the commands of a line, which rules may allow, too.
+    static constexpr auto mark = "git # ";
+
     QString folder;
     QStringList own; // what makes it unusual: "core.fsmonitor = ./check", "hooks/pre-commit"
     QString state; // tells one set of these from another

@@ -13,7 +13,7 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
-#include "Platform/Wait.h"
+#include "Platform/Unstopped.h"
 
 #include <QRegularExpression>
 
@@ -34,12 +34,7 @@ void Knowledge::alone(const std::function<void()> &work)
 {
     oneAtATime.run([&] {
         throwIfCancelled();
-        // A change that stops half-way leaves the index, the log or the history behind.
-        struct Restore {
-            std::stop_token outer = std::exchange(WorkContext::current().stop, {});
-            ~Restore() { WorkContext::current().stop = outer; }
-        } restore;
-        work();
+        unstopped(work); // half-way it would leave the index, the log or the history behind
     });
 }
 

@@ -1,5 +1,6 @@
 #include "Permissions/HeldPlaces.h"
 
+#include "Formats/UnusualRepository.h"
 #include "Permissions/PlainCommand.h"
 #include "Platform/Files.h"
 
@@ -192,7 +193,7 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
 
     QList<PlainCommand> commands;
     for (const PermissionRequest::Action &action : request.actions.value_or(QList<PermissionRequest::Action>()))
-        if (!action.text.startsWith("git # ")) // which stands for what a repository's settings run
+        if (!action.text.startsWith(UnusualRepository::mark))
             commands.append(PlainCommand(action.text));
     if (std::ranges::any_of(commands, isRaised) &&
         std::ranges::all_of(commands, [](const PlainCommand &command) { return isRaised(command) || isBlind(command); }))

@@ -2,6 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Trouble.h"
+#include "Records/RoutineChats.h"
 #include "Sessions/Saved/SessionStore.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ void RoutineScheduler::tick(const QDateTime &now, const HeldUp &isHeldUp)
 static QString chatOf(const Routine &routine, const QDateTime &begun)
 {
     const QList<SessionInfo> chats = SessionStore().list(begun);
-    const auto isOfIt = [&](const SessionInfo &chat) { return chat.title == "Routine: " + routine.name && chat.created >= begun; };
+    const auto isOfIt = [&](const SessionInfo &chat) { return chat.title == RoutineChats::mark + routine.name && chat.created >= begun; };
     const auto chat = std::ranges::find_if(chats, isOfIt);
     return chat == chats.end() ? QString() : chat->id;
 }

@@ -77,7 +77,7 @@ std::optional<PermissionRequest> TerminalTool::permissionRequest(const ToolInput
         QStringList own;
         for (const UnusualRepository &repository : unusualRepositories(all, context.folder)) {
             const QString name = PathPattern::abbreviated(repository.folder);
-            request.actions->append({"git # with the programs of " + name + " as of " + repository.state});
+            request.actions->append({UnusualRepository::mark + ("with the programs of " + name + " as of " + repository.state)});
             own.append("In " + name + ", git may also run programs by:\n" + repository.own.join('\n'));
         }
         if (!own.isEmpty())

@@ -2,12 +2,18 @@
 
 #include "Formats/Dates.h"
 #include "Platform/Json.h"
+#include "Records/RoutineChats.h"
 
 static constexpr std::pair<const char *, QString InboxCard::*> needed[]{{"partner", &InboxCard::partner}, {"chat", &InboxCard::chat},
     {"caller", &InboxCard::caller}, {"tool", &InboxCard::tool}, {"question", &InboxCard::question}, {"subject", &InboxCard::subject},
     {"why", &InboxCard::why}, {"request", &InboxCard::request}};
 static constexpr std::pair<const char *, std::optional<QString> InboxCard::*> decision[]{
     {"answer", &InboxCard::answer}, {"by", &InboxCard::by}, {"note", &InboxCard::note}};
+
+bool InboxCard::isRoutines() const
+{
+    return chat.startsWith(RoutineChats::mark);
+}
 
 Json InboxCard::json() const
 {

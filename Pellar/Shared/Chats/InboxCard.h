@@ -28,7 +28,7 @@ struct InboxCard {
     Q_PROPERTY(bool canBeOpened READ canBeOpened)
     Q_PROPERTY(bool wasAllowed READ wasAllowed)
 public:
-    bool isRoutines() const { return chat.startsWith("Routine: "); }
+    bool isRoutines() const;
     bool canBeOpened() const { return !isGone && place.kind != InboxPlace::Kind::Nowhere; }
     bool wasAllowed() const { return answer && (answer->startsWith("Yes") || answer == "Added"); }
 
