@@ -175,7 +175,7 @@ QString RoutineKeyWaits::standInFor(const Model &model) const
 QString RoutineKeyWaits::troubleOf(const Model &model) const
 {
     const QString key = keyOf(model);
-    return key + (health_.cannotReach(key) ? " can't be reached" : "'s key isn't working");
+    return KeyBlock{.rows = {{.provider = key, .cannotReach = health_.cannotReach(key)}}}.title();
 }
 
 QString RoutineKeyWaits::backupNote(const Model &model) const
