@@ -10,8 +10,9 @@ namespace PageScript {
 
 // The script's text for a piece of work:
 //   {"work": "where"}                                       the host of the page's site, or an empty text
-//   {"work": "read", "after": 400}                          {title, url, text, elements: [{n, kind, label, value}], isPersonal, isPDF},
-//                                                           of the elements the 400 that are nearest to what is in view. New numbers
+//   {"work": "isPersonal"}                                  whether the page knows who reads it
+//   {"work": "read", "after": 12}                           {title, url, text, elements: [{n, kind, label, value}], isPersonal, isPDF},
+//                                                           with the 400 elements that are nearest to what is in view. New numbers
 //                                                           begin after the one given
 //   {"work": "find", "n": 3, "site": …, "look": 0}          the label that was read, null when what was read there is gone, or true while
 //                                                           that isn't certain: look again a little later, four times at most
