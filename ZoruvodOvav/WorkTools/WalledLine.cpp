@@ -32,12 +32,14 @@ static bool isDocument(const QString &thing, const QString &folder)
     return isAddress(thing) || QMimeDatabase().mimeTypeForFile(PathPattern::resolved(thing, folder)).name().contains(type);
 }
 
-// The programs that the desktop's menu has, as they are called.
+// The programs that the desktop's menu has, as they are called. Not those that it gives something to run, as `python3 timer.py`: they would
+// run what is called a picture, too.
 static const QSet<QString> &withWindows()
 {
     static const QSet<QString> programs = [] {
         constexpr auto lines = QRegularExpression::MultilineOption;
-        const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)", lines), inTerminal("^Terminal=true|^Categories=.*Terminal", lines);
+        const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)\"?(?: +(?:-\\S*|%\\w))* *$", lines),
+            inTerminal("^Terminal=true|^Categories=.*Terminal", lines);
         QSet<QString> programs;
         for (const QString &place : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
             for (QDirIterator launchers(place, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories); launchers.hasNext();)
