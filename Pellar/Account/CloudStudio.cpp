@@ -1,5 +1,6 @@
 #include "Account/CloudStudio.h"
 
+#include "Kit/Links.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -7,7 +8,6 @@
 #include "Providers/Cloud/CloudValues.h"
 
 #include <QCryptographicHash>
-#include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
 #include <QUrl>
@@ -21,7 +21,11 @@ static QString receiptFile(const std::optional<QString> &owner, std::optional<qu
 }
 
 CloudStudio::CloudStudio(const std::optional<QString> &owner, std::optional<quint16> port, const QString &root) :
-    openBilling(QDesktopServices::openUrl), receipt_(receiptFile(owner, port, root))
+    openBilling([](const QUrl &page) {
+        Links::open(page.toString(QUrl::FullyEncoded));
+        return true;
+    }),
+    receipt_(receiptFile(owner, port, root))
 {
     const QUuid kept(receipt_.isEmpty() ? QString() : Files::textIfReadable(receipt_).value_or(""));
     if (!kept.isNull())

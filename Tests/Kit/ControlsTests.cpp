@@ -342,6 +342,15 @@ TEST(SlidPage, TakesTheKeyboardAlongAndBack)
     screen.named("Two")->forceActiveFocus(Qt::TabFocusReason);
     enter();
     EXPECT_TRUE(isAt("Back"));
+
+    QQuickItem *hide = screen.named("Hide"), *remove = screen.named("Remove");
+    hide->forceActiveFocus(Qt::PopupFocusReason); // from a menu that was used with the mouse
+    hide->setVisible(false);
+    EXPECT_TRUE(eventually([&] { return remove->hasActiveFocus(); }));
+    EXPECT_FALSE(remove->property("visualFocus").toBool());
+    hide->setVisible(true);
+
+    screen.named("Back")->forceActiveFocus(Qt::TabFocusReason);
     QTest::keyClick(&screen.window, Qt::Key_Tab);
     enter();
     EXPECT_TRUE(isAt("Remove")); // after the button that is hidden

@@ -34,7 +34,7 @@ T.AbstractButton {
     // To what comes after it, when it isn't needed any more.
     function passKeyboardOn() {
         if (!visible && activeFocus)
-            nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+            nextItemInFocusChain().forceActiveFocus(visualFocus ? Qt.TabFocusReason : Qt.OtherFocusReason)
     }
 
     Loader {
