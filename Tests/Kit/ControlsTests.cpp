@@ -311,6 +311,23 @@ TEST(Window, ShowsTheKeyboardsPlaceAgainWhenTheUserComesBack)
     EXPECT_TRUE(eventually(isShown));
 }
 
+TEST(StayAtStart, ShowsAHeaderWholeThatGrows)
+{
+    const Screen screen(R"(import QtQuick; import Pellar.Kit
+        ListView {
+            id: list
+            model: 100
+            delegate: Item { width: 10; height: 30 }
+            header: Item { width: 10; height: 40 }
+            StayAtStart { target: list }
+        })");
+    QObject &list = *screen.window.rootObject();
+    for (const double height : {90, 60}) {
+        list.property("headerItem").value<QQuickItem *>()->setHeight(height);
+        EXPECT_TRUE(eventually([&] { return list.property("contentY") == -height; })) << list.property("contentY").toDouble();
+    }
+}
+
 TEST(SlidPage, TakesTheKeyboardAlongAndBack)
 {
     Screen screen(R"(import QtQuick; import Pellar.Kit

@@ -22,6 +22,7 @@ ListView {
     T.ScrollBar.vertical: ScrollBar { }
     FingerDrag { }
     RowKeys { view: page }
+    StayAtStart { target: page }
 
     Component {
         id: folder
