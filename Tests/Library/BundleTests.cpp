@@ -93,7 +93,10 @@ TEST_F(BundleView, FindsWordsAndNoticesWhatIsGone)
 {
     screen.press("Search this bundle");
     screen.type("speak");
-    ASSERT_TRUE(eventually([&] { return reader.isFinding(); }));
+    QTest::keyClick(&screen.window, Qt::Key_Return); // before it has been looked for
+    EXPECT_TRUE(shows("Stale since 2020-01-01"));
+    reader.goBack();
+    ASSERT_TRUE(shows("4 documents"));
     EXPECT_EQ(reader.found()->rows(), (QList<BundleHit>{{"voice/tone", "Tone of voice", "Write as you speak."}}));
     ASSERT_TRUE(shows("Tone of voice"));
     screen.press("Tone of voice");

@@ -3,9 +3,14 @@ import QtQuick
 
 // Scrolls a view by the keys with which pages are read:    Keys.onPressed: event => event.accepted = PageKeys.turn(event, view)
 QtObject {
-    // Page Up and Page Down. False when the key is another one, or there is nothing to scroll.
+    // Page Up, Page Down, Home and End. False when the key is another one, or there is nothing to scroll.
     function turn(event: var, view: Flickable): bool {
-        return scroll(event, view, { [Qt.Key_PageDown]: view.height - 40, [Qt.Key_PageUp]: 40 - view.height })
+        return scroll(event, view, {
+            [Qt.Key_PageDown]: view.height - 40,
+            [Qt.Key_PageUp]: 40 - view.height,
+            [Qt.Key_Home]: -Infinity,
+            [Qt.Key_End]: Infinity
+        })
     }
     // All of them, for a page in which nothing else needs any.
     function read(event: var, view: Flickable): bool {

@@ -173,11 +173,18 @@ void BundleReader::setWords(const QString &words)
     if (words == words_)
         return;
     words_ = words;
+    goesToFirst_ = false;
     emit wordsChanged();
     if (Text::trimmedOfSpaces(words).isEmpty())
         search();
     else
         typing_.start();
+}
+
+void BundleReader::showFirstFound()
+{
+    goesToFirst_ = true;
+    search();
 }
 
 void BundleReader::search()
@@ -196,6 +203,8 @@ void BundleReader::search()
             found_.show(found.get());
             set_hasFoundNothing(found_.rows().isEmpty());
             set_isFinding(true);
+            if (std::exchange(goesToFirst_, false) && !hasFoundNothing())
+                show(found_.rows().first().id);
         });
 }
 
