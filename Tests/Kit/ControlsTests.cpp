@@ -215,7 +215,26 @@ TEST(Buttons, TakeNoClickThatWasMeantForAnother)
         QTest::qWait(10); // no finger is faster
         QTest::keyClick(&list.window, key);
         EXPECT_EQ(list.window.rootObject()->property("removed"), 2);
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease, QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent timeless(type, key, {}); // as it comes while a screen reader runs
+            QCoreApplication::sendEvent(&list.window, &timeless);
+        }
+        EXPECT_EQ(list.window.rootObject()->property("removed"), 4);
     }
+}
+
+TEST(ScrollArea, IsReadWithTheKeyboard)
+{
+    Screen screen(R"(import QtQuick; import Pellar.Kit
+        ScrollArea { PushButton { text: "Top" } Item { height: 2000 } })");
+    screen.named("Top")->forceActiveFocus();
+    const auto after = [&](Qt::Key key) {
+        QTest::keyClick(&screen.window, key);
+        return screen.window.rootObject()->property("contentY").toReal();
+    };
+    EXPECT_EQ(after(Qt::Key_PageDown), 280);
+    EXPECT_EQ(after(Qt::Key_End), 2000 - 320);
+    EXPECT_EQ(after(Qt::Key_Home), 0);
 }
 
 TEST(Chooser, FindsAnOptionByItsFirstLetters)

@@ -47,6 +47,7 @@ private:
     }
 
     // When the keyboard moves on meanwhile, a key that is held down seems to be let go and pressed again; no finger is as fast.
+    // While a screen reader runs, the toolkit hands keys on without their time.
     bool isRepeated(QObject *button, QKeyEvent *event)
     {
         constexpr quint64 fastest = 5; // milliseconds
@@ -55,8 +56,9 @@ private:
         key_ = event->key();
         if (!pressing.contains(key_))
             return false;
-        const bool isHeld = event->isAutoRepeat() || (isPress && isSame && button != keyed_ && event->timestamp() - keyedAt_ < fastest);
-        keyedAt_ = event->timestamp();
+        const quint64 now = event->timestamp();
+        const bool isHeld = event->isAutoRepeat() || (isPress && isSame && button != keyed_ && now != 0 && now - keyedAt_ < fastest);
+        keyedAt_ = now;
         if (isHeld)
             event->accept();
         else if (isPress)
