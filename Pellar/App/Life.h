@@ -2,6 +2,7 @@
 
 #include "App/Instance.h"
 #include "App/RestingCursor.h"
+#include "App/TypingOrder.h"
 #include "Kit/Window.h"
 #include "MenuBar/StatusItem.h"
 #include "Platform/Task.h"
@@ -19,6 +20,7 @@ private:
 
     const Instance &instance_;
     RestingCursor cursor_;
+    TypingOrder typing_;
     Errand reset_, tidying_, clips_;
     std::unique_ptr<Window> window_;
     std::unique_ptr<MainMenu> menu_;
