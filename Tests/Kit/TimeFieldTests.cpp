@@ -29,3 +29,17 @@ TEST(TimeField, IsSetPartByPart)
     screen.window.rootObject()->setFocus(false);
     EXPECT_EQ(chosen.last().first().toDateTime(), next); // one that hasn't passed when the form is saved
 }
+
+TEST(TimeField, TakesTheUsersOwnWordForTheHalfOfTheDay)
+{
+    const QScopeGuard back([usual = QLocale()] { QLocale::setDefault(usual); });
+    QLocale::setDefault(QLocale(QLocale::Greek));
+    Screen screen("Kit/TimeField", {{"name", "Start"}, {"value", QDateTime({2027, 1, 31}, {5, 30})}});
+    const QSignalSpy chosen(screen.window.rootObject(), SIGNAL(chose(QDateTime)));
+    screen.press("Start, half of the day");
+    for (const auto &[letter, hour] : {std::pair("μ", 17), {"π", 5}, {"p", 17}}) {
+        QKeyEvent key(QEvent::KeyPress, 0, {}, letter);
+        QCoreApplication::sendEvent(&screen.window, &key);
+        EXPECT_EQ(chosen.last().first().toDateTime().time().hour(), hour) << letter;
+    }
+}

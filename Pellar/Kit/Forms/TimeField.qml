@@ -62,6 +62,11 @@ FocusScope {
         const code = key.charCodeAt(0), zero = [0x30, 0x660, 0x6f0, 0x966].find(first => code >= first && code < first + 10)
         return zero === undefined ? "" : String(code - zero)
     }
+    // The half of the day that a key names: the user's own word for it, or am and pm, begin so. -1 for any other key.
+    function half(key: string): int {
+        const letter = key.toLowerCase(), own = [Qt.locale().amText, Qt.locale().pmText]
+        return letter === "" ? -1 : [...own, "a", "p"].findIndex(word => word.toLowerCase().startsWith(letter)) % 2
+    }
     function go(from: int, by: int) {
         for (let at = from + by; at >= 0 && at < parts.length; at += by)
             if (kind(parts[at]) !== "")
@@ -128,11 +133,11 @@ FocusScope {
                 Keys.onLeftPressed: field.go(index, -1)
                 Keys.onRightPressed: field.go(index, 1)
                 Keys.onPressed: event => {
-                    const digit = field.digit(event.text)
+                    const digit = field.digit(event.text), half = field.half(event.text)
                     if (kind !== "half" && digit !== "")
                         type(digit)
-                    else if (kind === "half" && /^[aApP]$/.test(event.text))
-                        field.set(kind, event.text.toLowerCase() === "a" ? 0 : 1)
+                    else if (kind === "half" && half >= 0)
+                        field.set(kind, half)
                     else
                         return
                     event.accepted = true
