@@ -160,6 +160,8 @@ TEST_F(InstalledUpdates, AreWhatOpensWhenTheUserCantWait)
     clicked.start(app.executable(), {"a", "word"});
     ASSERT_TRUE(clicked.waitForReadyRead());
     QDir().rename(app.path, state.previousBundle().path);
+    const QByteArray waiting = "-> FLOCK  ADVISORY  READ " + QByteArray::number(clicked.processId());
+    EXPECT_TRUE(eventually([&] { return Files::read("/proc/locks").value_or(waiting).contains(waiting); })); // while there is no program
     QDir().rename(next.path, app.path);
     lock.reset();
     EXPECT_EQ(opened(), "7 a word");
