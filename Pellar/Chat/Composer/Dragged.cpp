@@ -4,8 +4,10 @@
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QImage>
+#include <QMimeDatabase>
 #include <QUrl>
 
 static const QString pdf = "application/pdf";
@@ -19,10 +21,29 @@ static QStringList filesOn(const QMimeData &dragged)
     return files;
 }
 
+// What a page or an archive puts among the temporary files to be dragged is deleted soon, or gives way to the next of its name.
+static bool isPassing(const QString &file)
+{
+    return Files::isAtOrIn(Files::resolved(file), Files::resolved(QDir::tempPath()));
+}
+
+static QString copyOf(const QString &file)
+{
+    try {
+        const QString copy = ChatDrop::place() + '/' + QFileInfo(file).fileName();
+        Files::copy(Files::resolved(file), copy);
+        return copy;
+    } catch (const Failure &) {
+        return file;
+    }
+}
+
 // The file that a chat can take in place of this one: itself, where there is none.
 static QString attachable(const QString &file)
 {
-    if (Attachment::canAttach(file) || ChatDrop::kind(file) != Attachment::Kind::Image)
+    if (Attachment::canAttach(file))
+        return isPassing(file) && !Attachment::refusal(file) ? copyOf(file) : file;
+    if (ChatDrop::kind(file) != Attachment::Kind::Image)
         return file;
     QImage picture = ImageMarkup::read(file);
     if (picture.isNull())
@@ -39,10 +60,10 @@ QStringList Dragged::ready(const QStringList &files)
     return ready;
 }
 
-static std::optional<QString> document(const QByteArray &data)
+static std::optional<QString> written(const QByteArray &data, const QString &name)
 {
     try {
-        const QString file = ChatDrop::place() + "/Dropped.pdf";
+        const QString file = ChatDrop::place() + '/' + name;
         Files::write(file, data);
         return file;
     } catch (const Failure &) {
@@ -50,30 +71,43 @@ static std::optional<QString> document(const QByteArray &data)
     }
 }
 
+// Some browsers give away a page's picture as what its file holds, without a type.
+static const QString untyped = "application/octet-stream";
+
+// Empty for what isn't a picture.
+static QString nameOf(const QByteArray &content)
+{
+    const QString name = "Dropped image." + QMimeDatabase().mimeTypeForData(content).preferredSuffix();
+    return ChatDrop::kind(name) == Attachment::Kind::Image ? name : QString();
+}
+
 QList<ChatDrop::Kind> Dragged::kinds(const QMimeData &dragged)
 {
     QList<ChatDrop::Kind> kinds;
     for (const QString &file : filesOn(dragged))
         kinds.append(ChatDrop::kind(file));
-    if (kinds.isEmpty() && dragged.hasImage())
-        kinds.append(Attachment::Kind::Image);
-    else if (kinds.isEmpty() && dragged.hasFormat(pdf))
-        kinds.append(Attachment::Kind::PDF);
-    return kinds;
+    if (!kinds.isEmpty())
+        return kinds;
+    if (dragged.hasImage())
+        return {Attachment::Kind::Image};
+    if (dragged.hasFormat(pdf))
+        return {Attachment::Kind::PDF};
+    return nameOf(dragged.data(untyped)).isEmpty() ? kinds : QList<ChatDrop::Kind>{Attachment::Kind::Image};
 }
 
 std::function<QStringList()> Dragged::files(const QMimeData &dragged)
 {
-    std::function<std::optional<QString>()> written;
-    const QStringList local = filesOn(dragged);
-    if (local.isEmpty() && dragged.hasImage())
-        written = [image = dragged.imageData().value<QImage>()] { return ChatDrop::picture(image, "Dropped image"); };
-    else if (local.isEmpty() && dragged.hasFormat(pdf))
-        written = [data = dragged.data(pdf)] { return document(data); };
-    return [local, written] {
-        QStringList files = ready(local);
-        if (const std::optional<QString> taken = written ? written() : std::nullopt)
-            files.append(*taken);
-        return files;
+    if (const QStringList local = filesOn(dragged); !local.isEmpty())
+        return [local] { return ready(local); };
+    std::function<std::optional<QString>()> file;
+    if (dragged.hasImage())
+        file = [image = dragged.imageData().value<QImage>()] { return ChatDrop::picture(image, "Dropped image"); };
+    else if (dragged.hasFormat(pdf))
+        file = [data = dragged.data(pdf)] { return written(data, "Dropped.pdf"); };
+    else if (const QByteArray content = dragged.data(untyped); !nameOf(content).isEmpty())
+        file = [content] { return written(content, nameOf(content)); };
+    return [file] {
+        const std::optional<QString> taken = file ? file() : std::nullopt;
+        return taken ? ready({*taken}) : QStringList();
     };
 }
