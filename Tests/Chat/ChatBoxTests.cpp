@@ -256,11 +256,27 @@ TEST(ChatBox, AttachesAPictureThatIsPasted)
     copied->setUrls({QUrl::fromLocalFile(picture)});
     QGuiApplication::clipboard()->setMimeData(copied);
     QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
-    EXPECT_TRUE(eventually([&] { return box.draft.attached()->files() == QStringList{picture}; }));
+    EXPECT_TRUE(eventually([&] { return box.screen.named("tide.png"); }));
     EXPECT_EQ(box.text(), "");
     QGuiApplication::clipboard()->setText("words");
     QTest::keyClick(&box.screen.window, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(box.text(), "words");
+}
+
+TEST(ChatBox, TakesPicturesOutOfWebPages)
+{
+    ChatBox box;
+    QMimeData dragged;
+    dragged.setUrls({QUrl("https://example.com/fox.png")});
+    QImage picture(2, 2, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    dragged.setImageData(picture);
+    const QPoint place = box.screen.named("Reply")->mapToScene({5, 5}).toPoint();
+    QDragEnterEvent enter(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    QDropEvent drop(place, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+    QGuiApplication::sendEvent(&box.screen.window, &enter);
+    QGuiApplication::sendEvent(&box.screen.window, &drop);
+    EXPECT_TRUE(eventually([&] { return box.screen.named("Dropped image.png"); }));
 }
 
 TEST(ChatBox, WaitsForFilesThatAreOnTheirWay)

@@ -252,15 +252,10 @@ FocusScope {
                 line: Theme.rimLine
             }
             TapHandler { onTapped: box.takeKeyboard() }
-            DropArea {
+            DraftDropTarget {
                 anchors.fill: parent
                 enabled: box.canAttach && box.takesDrops
-                keys: ["text/uri-list"]
-                onPositionChanged: drag => drag.accept(Qt.CopyAction) // or the program that they come from takes them for moved
-                onDropped: drop => {
-                    box.draft.attached.drop(drop.urls)
-                    drop.accept(Qt.CopyAction)
-                }
+                attached: box.draft.attached
             }
 
             // Measured at the small form's width whatever the form is, or the box would flicker between two of them.
