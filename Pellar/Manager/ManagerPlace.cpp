@@ -40,12 +40,21 @@ void ManagerPlace::update()
     const QList<ManagerGroup> groups = !isChart(choice_) ? desk_.groups(tab.id, now)
         : desk_.isRead()                                 ? desk_.organization().groups(tab.name)
                                                          : QList<ManagerGroup>();
-    // The chosen row says what the sidebar says by now.
-    if (const auto chosen = choice_.rows.find(tab.id); chosen != choice_.rows.end())
+    // The chosen row says what the sidebar says by now, and is let go with what it stood for.
+    if (const auto chosen = choice_.rows.find(tab.id); chosen != choice_.rows.end() && desk_.isRead()) {
+        bool isThere = isChart(choice_) && desk_.organization().node(chosen->id);
         for (const ManagerGroup &group : groups)
             for (const ManagerRow &row : group.rows)
-                if (row.id == chosen->id)
+                if (row.id == chosen->id) {
                     *chosen = row;
+                    isThere = true;
+                }
+        if (!isThere) {
+            if (tab.id == "delegate.New Request")
+                request_.loseRecipient(chosen->title);
+            choice_.rows.erase(chosen);
+        }
+    }
 
     const QString row = choice_.rowID();
     if (row != this->row())

@@ -41,3 +41,9 @@ void RequestDraft::send(const PersonnelChoice &who, const QString &name)
     };
     Summons::shared().ask(request);
 }
+
+void RequestDraft::loseRecipient(const QString &name)
+{
+    if (!words().trimmed().isEmpty())
+        set_trouble(name + " isn't there any more. See whom it would go to now.");
+}

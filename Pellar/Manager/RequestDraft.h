@@ -11,7 +11,7 @@ class RequestDraft : public QObject {
     QML_UNCREATABLE("made for a workspace")
     Q_PROPERTY(QString words READ words WRITE setWords NOTIFY wordsChanged)
     OBSERVED(bool, isSending)
-    OBSERVED(QString, trouble) // why no chat has begun with them
+    OBSERVED(QString, trouble) // why no chat has begun with them, or wouldn't as it was meant
 
 public:
     explicit RequestDraft(const Workspace &workspace) : workspace_(workspace) { }
@@ -22,6 +22,8 @@ public:
 
     // `name` is whom it goes to.
     void send(const PersonnelChoice &who, const QString &name);
+    // Whom it was written for is gone, and it would go to somebody else now.
+    void loseRecipient(const QString &name);
     // No chat could begin.
     Q_SIGNAL void refused();
 

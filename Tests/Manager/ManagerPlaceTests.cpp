@@ -75,6 +75,10 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
     EXPECT_EQ(RequestDraft(office).words(), " Write it\n");
 
     EXPECT_TRUE(eventually([&] { return place.recipient()->id != "agent/bob"; })); // the first one has taken its place
+    EXPECT_EQ(place.trail(), QStringList({"Delegate", "New Request"}));
+    place.chooseRow({"Bob", "", "agent/bob"});
+    EXPECT_EQ(place.row(), "");
+    EXPECT_EQ(place.request()->trouble(), "Bob isn't there any more. See whom it would go to now.");
     for (const char *who : {"agent/ada", "team/press"}) {
         place.chooseRow({who, "", who});
         place.request()->setWords("Write it\n");
