@@ -40,4 +40,9 @@ TEST_F(ActiveChatsTest, AreThoseOfTheLastHour)
         (QStringList{"team/design Main Chat with the Design team", "session/three three with @gone", "main/ada Main Chat with Ada",
             "team/design/logo The logo with the Design team", "session/two two with " + Local::placeholder().name,
             "session/one one with Ada"}));
+    const Workspace workspace = within([] { return Workspaces::current(); });
+    ActiveChats chats(workspace);
+    chats.refresh();
+    EXPECT_TRUE(eventually([&] { return chats.chats()->rowCount() > 0; }));
+    EXPECT_EQ(chats.agents(), 1);
 }

@@ -35,8 +35,11 @@ QList<ActiveChat> ActiveChats::gather(const QDateTime &now, std::chrono::seconds
         chats.append({.id = place.chatID(), .place = place, .agent = agent, .title = title, .with = with, .updated = updated});
     };
     const QList<Agent> agents = Agents::discover().all();
-    for (const SessionInfo &session : SessionStore().list(since))
-        add({.kind = Kind::Session, .whose = session.id}, session.agent, session.title, partnerIn(session, agents), session.updated);
+    for (const SessionInfo &session : SessionStore().list(since)) {
+        const bool isThere = std::ranges::find(agents, session.agent, &Agent::handle) != agents.end();
+        add({.kind = Kind::Session, .whose = session.id}, isThere ? session.agent : QString(), session.title, partnerIn(session, agents),
+            session.updated);
+    }
     for (const Agent &agent : agents)
         for (const SessionInfo &chat : SessionStore(MainChats::folder(agent)).list(since)) // a long chat that rests isn't even opened
             if (chat.id == MainChats::id)

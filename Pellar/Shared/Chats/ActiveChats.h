@@ -14,7 +14,7 @@ struct ActiveChat {
     Q_GADGET
     FIELD(QString, id) // InboxPlace::chatID
     FIELD(InboxPlace, place)
-    FIELD(QString, agent) // the handle of the one agent that the user talks to there, or empty
+    FIELD(QString, agent) // the handle of the one agent that the user talks to there; empty when that one is gone, too
     FIELD(QString, title) // may be empty for a saved chat
     FIELD(QString, with) // "Ada", "@gone", "the Design team"
     FIELD(QDateTime, updated)
