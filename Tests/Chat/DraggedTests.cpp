@@ -57,7 +57,7 @@ TEST(Dragged, WritesWhatIsNoFileYet)
     QBuffer photo;
     ASSERT_TRUE(square().save(&photo, "JPEG"));
     content.setUrls({QUrl("https://example.com/fox.jpg")});
-    content.setData("application/octet-stream", photo.data());
+    content.setData("application/octet-stream;name=\"fox.jpg\"", photo.data());
     document.setData("application/pdf", "%PDF-1.7");
     words.setText("some words");
     EXPECT_EQ(QFileInfo(Dragged::files(picture)().value(0)).fileName(), "Dropped image.png");

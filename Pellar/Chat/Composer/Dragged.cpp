@@ -71,8 +71,14 @@ static std::optional<QString> written(const QByteArray &data, const QString &nam
     }
 }
 
-// Some browsers give away a page's picture as what its file holds, without a type.
-static const QString untyped = "application/octet-stream";
+// What a file holds that has no type. Some browsers give away a page's pictures so, under Wayland with a name behind it.
+static QByteArray contentOf(const QMimeData &dragged)
+{
+    for (const QString &format : dragged.formats())
+        if (format.section(';', 0, 0) == "application/octet-stream")
+            return dragged.data(format);
+    return {};
+}
 
 // Empty for what isn't a picture.
 static QString nameOf(const QByteArray &content)
@@ -92,7 +98,7 @@ QList<ChatDrop::Kind> Dragged::kinds(const QMimeData &dragged)
         return {Attachment::Kind::Image};
     if (dragged.hasFormat(pdf))
         return {Attachment::Kind::PDF};
-    return nameOf(dragged.data(untyped)).isEmpty() ? kinds : QList<ChatDrop::Kind>{Attachment::Kind::Image};
+    return nameOf(contentOf(dragged)).isEmpty() ? kinds : QList<ChatDrop::Kind>{Attachment::Kind::Image};
 }
 
 std::function<QStringList()> Dragged::files(const QMimeData &dragged)
@@ -104,7 +110,7 @@ std::function<QStringList()> Dragged::files(const QMimeData &dragged)
         file = [image = dragged.imageData().value<QImage>()] { return ChatDrop::picture(image, "Dropped image"); };
     else if (dragged.hasFormat(pdf))
         file = [data = dragged.data(pdf)] { return written(data, "Dropped.pdf"); };
-    else if (const QByteArray content = dragged.data(untyped); !nameOf(content).isEmpty())
+    else if (const QByteArray content = contentOf(dragged); !nameOf(content).isEmpty())
         file = [content] { return written(content, nameOf(content)); };
     return [file] {
         const std::optional<QString> taken = file ? file() : std::nullopt;
