@@ -65,10 +65,8 @@ TEST(QuestionCard, LetsAllOfACommandBeRead)
     pending.request.subject = QString("line\n").repeated(20) + "rm -r ~";
     pending.request.plain = "May I tidy up?";
     Card card(pending);
-    EXPECT_EQ(card.screen.named(pending.request.subject), nullptr);
-    card.screen.press("Details");
     QQuickItem *box = card.screen.named(pending.request.subject);
-    ASSERT_NE(box, nullptr);
+    ASSERT_NE(box, nullptr) << "its end would be allowed unseen";
     EXPECT_LT(box->height(), 100);
     const QPoint middle = box->mapToScene(box->boundingRect().center()).toPoint();
     QWheelEvent turn(middle, card.screen.window.mapToGlobal(middle), {0, -2000}, {0, -2000}, Qt::NoButton, {}, Qt::NoScrollPhase, false);

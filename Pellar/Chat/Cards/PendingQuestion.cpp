@@ -53,6 +53,12 @@ bool PendingQuestion::isPlain() const
     return !pending_.request.plain.isEmpty() && pending_.request.plain != pending_.request.question;
 }
 
+bool PendingQuestion::isLong() const
+{
+    const QString subject = pending_.request.subject.trimmed();
+    return subject.contains('\n') || Text::isLongerThan(subject, 40); // so many in a narrow chat
+}
+
 bool PendingQuestion::hasDetails() const
 {
     const QList<ApprovalChoice> &choices = pending_.request.choices;

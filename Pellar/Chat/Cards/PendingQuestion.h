@@ -14,6 +14,7 @@ class PendingQuestion : public QObject {
     Q_PROPERTY(QString caller READ caller NOTIFY pendingChanged)
     Q_PROPERTY(QString allowed READ allowed NOTIFY pendingChanged)
     Q_PROPERTY(bool isPlain READ isPlain NOTIFY pendingChanged)
+    Q_PROPERTY(bool isLong READ isLong NOTIFY pendingChanged)
     Q_PROPERTY(bool hasDetails READ hasDetails NOTIFY pendingChanged)
     Q_PROPERTY(QVariantList offered READ offered NOTIFY pendingChanged)
     Q_PROPERTY(QString allowing READ allowing NOTIFY leftOutChanged)
@@ -31,6 +32,7 @@ public:
     QString caller() const; // the agent and its tool
     QString allowed() const; // what "always" would add, or nothing
     bool isPlain() const; // asked in plain words, so that what exactly would be done is a detail
+    bool isLong() const; // the line of a chat's step would cut off what exactly would be done
     bool hasDetails() const;
     QVariantList offered() const; // the facts of a model that is offered, each with a "label" and a "value"
     QString allowing() const; // what the button says

@@ -10,7 +10,8 @@ ChatCard {
 
     property var pending // a PendingApproval
     property bool showsAll // also what a chat tells by itself: what exactly would be done
-    readonly property bool tellsAll: showsAll || (request.preview ?? "") !== "" // no chat tells a letter's text and recipients
+    // No chat tells a letter's text and recipients, nor how a long command ends.
+    readonly property bool tellsAll: showsAll || (request.preview ?? "") !== "" || question.isLong
     readonly property var request: pending.request
 
     signal answered(var id, var answer)
