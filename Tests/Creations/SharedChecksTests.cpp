@@ -22,12 +22,14 @@ TEST_F(SharedChecks, NameEachThingThatIsWrong)
     write("chapters/one.md", "Four  words\nare here");
     write("letter.md", "Dear [[ name ]], it is [[date]].");
     write("TODO.md", "# Week\n- [ ] Milk\nBread");
+    write("data.csv", "Gr\xf6\xdf" "e\n1\n"); // as a spreadsheet program on Windows may save it
     const std::pair<const char *, const char *> cases[] = {
         {"json app.json name devices", "app.json needs “devices”."},
         {"json list.json", ""},
         {"json list.json name devices", "list.json must be a JSON object with name, devices."},
         {"json broken.json", "broken.json isn't valid JSON."},
         {"json none.json", "none.json is missing."},
+        {"table data.csv app.json", "data.csv can't be read: save it as UTF-8 text."},
         {"words chapters 4", ""},
         {"words chapters 5", "chapters/one.md has 4 words; it needs at least 5."},
         {"words drafts 1", "drafts has nothing in it yet."},

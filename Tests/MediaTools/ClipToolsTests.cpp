@@ -93,6 +93,8 @@ TEST_F(ClipTools, FetchWhatAnEarlierRunHasOrdered)
     vendors.upset("GET /xai/", Trouble::Refused, 1);
     const ToolOutput made = Workspaces::within(film, [&] { return ToolTest::call("generate_video", clip); });
     EXPECT_TRUE(made.text.endsWith("make the same call again to get it.")) << qPrintable(made.text);
+    EXPECT_TRUE(made.succeeded); // or the clip that comes later isn't found among what was made
+    EXPECT_EQ(made.summary, path("clips/01.mp4") + " · not there yet");
     RunningWork::end(film.folder); // as when the program is killed
 
     // It was also killed while it counted another clip, once before and once after the cost was added.

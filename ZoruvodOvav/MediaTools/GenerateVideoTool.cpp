@@ -77,9 +77,6 @@ ToolOutput GenerateVideoTool::run(const ToolInput &input, const ToolContext &con
         const ToolOutput output = PaidWork::answer(file, [&] { return VideoTools::shown(file, context, saying, 3); });
         ClipOrders::answered(plan.call());
         return output;
-    } catch (const XAIVideos::NotFetched &failure) {
-        return ToolOutput::refused(failure.message() + " It's saved as soon as it can be fetched: make the same call again to get it.",
-            Text::shortened(failure.message(), 110));
     } catch (const VideoFailure &failure) {
         return ToolOutput::refused(
             failure.message(), failure.blocked() ? "Refused by the provider" : Text::shortened(failure.message(), 110));

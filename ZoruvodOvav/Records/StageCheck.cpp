@@ -331,9 +331,10 @@ Json StageChecks::object(const QString &name, const QString &folder)
 QString StageChecks::text(const QString &name, const QString &folder)
 {
     refuseLinkOut(name, folder);
-    if (const std::optional<QString> text = Files::textIfReadable(folder + '/' + name))
+    const QString file = folder + '/' + name;
+    if (const std::optional<QString> text = Files::textIfReadable(file))
         return *text;
-    throw Failure(name + " is missing.");
+    throw Failure(name + (QFileInfo(file).isFile() ? " can't be read: save it as UTF-8 text." : " is missing."));
 }
 
 QStringList StageChecks::textFiles(const QString &path, const QString &folder)

@@ -196,6 +196,7 @@ PaidWork::Result PaidWork::wait(const ToolContext &context)
     }
     const QString file = PathPattern::abbreviated(leave());
     const std::exception_ptr failure = failure_;
+    const bool goesOn = !isOver_;
     lock.unlock();
     try {
         std::rethrow_exception(failure);
@@ -203,6 +204,11 @@ PaidWork::Result PaidWork::wait(const ToolContext &context)
         return late(file,
             "It was made, but couldn't be saved at " + file + " yet: " + trouble.message() +
                 " It isn't lost: it's saved there as soon as that can be done.");
+    } catch (const Failure &trouble) {
+        if (!goesOn)
+            throw;
+        return late(
+            file, trouble.message() + " It's saved at " + file + " as soon as it can be fetched: make the same call again to get it.");
     }
 }
 
