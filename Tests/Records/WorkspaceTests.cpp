@@ -31,6 +31,16 @@ TEST(Workspaces, ReadsOnlyFoldersThatAreWorkspaces)
     EXPECT_EQ(found[1].connectors, (QStringList{"calendar", "github"}));
 }
 
+TEST(Workspaces, AllowNothingBecauseTheirRecordIsBroken)
+{
+    const QTemporaryDir data;
+    EXPECT_EQ(Workspaces::read(data.path(), "default").connectors, std::nullopt);
+    Files::write(data.filePath("WORKSPACE.md"), "---\nname: B\xfcro\nconnectors: notes\n---\nNever mail anybody.");
+    const Workspace broken = Workspaces::read(data.path(), "default");
+    EXPECT_EQ(broken.connectors, QStringList());
+    EXPECT_TRUE(broken.brief.endsWith("Tell the user.")) << qPrintable(broken.brief);
+}
+
 TEST(Workspaces, WritesOneLineValuesAsOneLine)
 {
     const QTemporaryDir data;

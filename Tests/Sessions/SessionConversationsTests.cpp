@@ -74,7 +74,7 @@ TEST_F(Conversations, GoOnWithTheModelThatStandsIn)
     within([&] { Agents::setBrain(Providers::named("anthropic")->models().first(), agents["bo"]); });
     SessionConversations ours(conversations({"ada"}));
     const auto answer = [&] { return result([&] { return ours.ask("bo", "Hello", {}, context); }); };
-    EXPECT_EQ(answer(), "@bo's request failed (HTTP 401). No.");
+    EXPECT_EQ(answer(), "@bo's request failed (HTTP 401). No. The user can replace Anthropic's key in AIs.");
     ModelStandIns::set("local/placeholder", "anthropic");
     EXPECT_FALSE(answer().contains("failed")) << qPrintable(answer());
     ModelStandIns::set({}, "anthropic");

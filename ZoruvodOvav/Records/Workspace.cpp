@@ -77,7 +77,8 @@ QList<Workspace> Workspaces::discover(const QString &data)
 Workspace Workspaces::read(const QString &folder, const QString &handle)
 {
     Workspace workspace{.handle = handle, .folder = folder};
-    const Frontmatter record = Frontmatter::read(Files::textIfReadable(workspace.file()).value_or("")).value_or(Frontmatter());
+    const std::optional<QString> text = Files::textIfReadable(workspace.file());
+    const Frontmatter record = Frontmatter::read(text.value_or("")).value_or(Frontmatter());
     workspace.name = record.text("name");
     if (workspace.name.isEmpty())
         workspace.name = workspace.isDefault() ? "Default" : handle;
@@ -85,6 +86,11 @@ Workspace Workspaces::read(const QString &folder, const QString &handle)
     workspace.brief = RecordFile::withoutComments(record.body);
     workspace.connectors = record.names("connectors");
     workspace.symbol = record.text("symbol");
+    if (!text && QFileInfo::exists(workspace.file())) { // what its owner has forbidden isn't allowed because of that
+        workspace.connectors = QStringList();
+        workspace.brief = "The workspace's brief, and which connectors may be used here, stand in " + workspace.file() +
+            ", which can't be read as UTF-8 text. So there are no connectors now. Tell the user.";
+    }
     return workspace;
 }
 
