@@ -22,7 +22,7 @@ TEST_F(SharedChecks, NameEachThingThatIsWrong)
     write("chapters/one.md", "Four  words\nare here");
     write("letter.md", "Dear [[ name ]], it is [[date]].");
     write("TODO.md", "# Week\n- [ ] Milk\nBread");
-    write("data.csv", "Gr\xf6\xdf" "e\n1\n"); // as a spreadsheet program on Windows may save it
+    write("data.csv", "Gr\xfc\n1\n"); // as spreadsheet programs on Windows save it
     const std::pair<const char *, const char *> cases[] = {
         {"json app.json name devices", "app.json needs “devices”."},
         {"json list.json", ""},

@@ -19,6 +19,7 @@ TEST(Tables, AddUp)
         problems("Item, Qty,Price,Total,Day\nTea,2,1.5,3.004,2026-13-45\nMilk,1,0.9,0.9,\nNone,,n,,\n", R"({"columns": [{"name": "Item"},
         {"name": "Qty"}, {"name": "Price"}, {"name": "Total", "formula": "[Qty]*[Price]"}, {"name": "Day", "type": "date"}]})"),
         QStringList());
+    EXPECT_EQ(problems("Gru\u0308n\n1\n", R"({"columns": [{"name": "Gr\u00fcn"}]})"), QStringList());
     QByteArray halves = "Kilos,Price,Cost\n"; // rounded to cents, as money is
     for (int price = 1; price < 6000; price += 2)
         halves += "0.5," + QByteArray::number(price / 100.0, 'f', 2) + ',' + QByteArray::number((price / 2 + 1) / 100.0, 'f', 2) + '\n';

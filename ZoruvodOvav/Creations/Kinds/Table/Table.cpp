@@ -78,15 +78,17 @@ private:
 
 std::optional<QString> TableCheck::problemWithHeader() const
 {
+    // Some programs write "ü" as two characters.
+    const auto composed = [](const QString &name) { return name.normalized(QString::NormalizationForm_C); };
     QStringList names, header;
     for (const Column &column : columns_)
-        names.append(column.name);
+        names.append(composed(column.name));
     if (names.isEmpty() || names.contains("") || QSet(names.begin(), names.end()).size() < names.size())
         return json_ + " needs “columns”: a list of columns, each with its own “name”.";
     if (rows_.isEmpty())
         return csv_ + " is empty: it needs a header row and the data.";
     for (const QString &name : rows_[0])
-        header.append(Text::trimmedOfSpaces(name));
+        header.append(composed(Text::trimmedOfSpaces(name)));
     if (header != names)
         return csv_ + "'s first row must be the columns " + json_ + " names, in order: " + names.join(", ") + '.';
     if (rows_.size() == 1)
