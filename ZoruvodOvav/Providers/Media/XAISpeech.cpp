@@ -40,7 +40,8 @@ QString XAISpeech::transcribe(const QString &file, const QString &apiKey)
         .sizeLimit = PaidRequest::largestAnswer};
     request.headers["Content-Type"] = form.contentType();
     HTTPSession session;
-    const HTTPReply reply = HTTP::send(request, session, HTTP::retryPauses);
+    // A service that says nothing isn't waited for again and again: those who ask have the film's pictures already.
+    const HTTPReply reply = HTTP::send(request, session, HTTP::retryPauses, *request.silence / 2);
     const Json said = PaidRequest::object(reply, apiKey);
     if (const std::optional<QString> words = text(said, "text"); words && reply.isSuccess())
         return words->trimmed();

@@ -34,7 +34,7 @@ static Json body(const VideoRequest &request)
     return body;
 }
 
-static VideoFailure failure(const Json &said, qint64 status)
+static VideoFailure failure(const Json &said, qint64 status, const QString &doing = "make")
 {
     const Json &error = object(said, "error");
     const QString label = "HTTP " + QString::number(status),
@@ -43,7 +43,7 @@ static VideoFailure failure(const Json &said, qint64 status)
     for (const char *word : {"moderation", "content policy", "safety"})
         if (message.contains(word, Qt::CaseInsensitive))
             return VideoFailure("xAI wouldn't make this clip: " + message + changeIt, true);
-    return VideoFailure("xAI couldn't make the clip (" + (code.isEmpty() ? label : code) + "): " + message);
+    return VideoFailure("xAI couldn't " + doing + " the clip (" + (code.isEmpty() ? label : code) + "): " + message);
 }
 
 QString XAIVideos::order(const VideoRequest &request, const QString &apiKey, const HTTP::RetryReport &onRetry)
@@ -91,7 +91,7 @@ public:
             return {};
         const Json said = PaidRequest::object(reply, apiKey_);
         if (reply.status == 401 || reply.status == 403) // the key may come back, and the clip is still there
-            throw XAIVideos::NotFetched(failure(said, reply.status).message());
+            throw XAIVideos::NotFetched(failure(said, reply.status, "deliver").message());
         const std::optional<QString> status = text(said, "status");
         if (!reply.isSuccess() || status == "failed" || status == "expired")
             throw failure(said, reply.status);
