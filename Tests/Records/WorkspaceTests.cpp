@@ -35,10 +35,13 @@ TEST(Workspaces, AllowNothingBecauseTheirRecordIsBroken)
 {
     const QTemporaryDir data;
     EXPECT_EQ(Workspaces::read(data.path(), "default").connectors, std::nullopt);
-    Files::write(data.filePath("WORKSPACE.md"), "---\nname: B\xfcro\nconnectors: notes\n---\nNever mail anybody.");
-    const Workspace broken = Workspaces::read(data.path(), "default");
-    EXPECT_EQ(broken.connectors, QStringList());
-    EXPECT_TRUE(broken.brief.endsWith("Tell the user.")) << qPrintable(broken.brief);
+    for (const QByteArray &record : {QByteArray("---\nname: B\xfcro\nconnectors: notes\n---\nNever mail anybody."),
+             QByteArray("---\nname: Office\nconnect"), QByteArray(40, '\0')}) {
+        Files::write(data.filePath("WORKSPACE.md"), record);
+        const Workspace broken = Workspaces::read(data.path(), "default");
+        EXPECT_EQ(broken.connectors, QStringList());
+        EXPECT_TRUE(broken.brief.endsWith("Tell the user.")) << qPrintable(broken.brief);
+    }
 }
 
 TEST(Workspaces, WritesOneLineValuesAsOneLine)

@@ -78,7 +78,8 @@ Workspace Workspaces::read(const QString &folder, const QString &handle)
 {
     Workspace workspace{.handle = handle, .folder = folder};
     const std::optional<QString> text = Files::textIfReadable(workspace.file());
-    const Frontmatter record = Frontmatter::read(text.value_or("")).value_or(Frontmatter());
+    const std::optional<Frontmatter> settings = Frontmatter::read(text.value_or(""));
+    const Frontmatter record = settings.value_or(Frontmatter());
     workspace.name = record.text("name");
     if (workspace.name.isEmpty())
         workspace.name = workspace.isDefault() ? "Default" : handle;
@@ -86,10 +87,12 @@ Workspace Workspaces::read(const QString &folder, const QString &handle)
     workspace.brief = RecordFile::withoutComments(record.body);
     workspace.connectors = record.names("connectors");
     workspace.symbol = record.text("symbol");
-    if (!text && QFileInfo::exists(workspace.file())) { // what its owner has forbidden isn't allowed because of that
+    // In another encoding, cut off, or emptied by a crash. What its owner has forbidden isn't allowed because of that.
+    const bool isBroken = !settings && (!text || text->startsWith("---") || text->startsWith(QChar::Null));
+    if (isBroken && QFileInfo::exists(workspace.file())) {
         workspace.connectors = QStringList();
         workspace.brief = "The workspace's brief, and which connectors may be used here, stand in " + workspace.file() +
-            ", which can't be read as UTF-8 text. So there are no connectors now. Tell the user.";
+            ", which is damaged or isn't UTF-8 text. So there are no connectors now. Tell the user.";
     }
     return workspace;
 }
