@@ -21,6 +21,7 @@ public:
             Lost, // the connection, in the midst of the answer
             Short, // it ends in the midst, as if it was whole
             Unclosed, // all is there, but the connection is lost before it is closed
+            TooLong, // none: the chat has more tokens than the model can hold
         };
         QString thought{}, text{};
         QStringList tools{}; // that it calls
@@ -68,6 +69,8 @@ private:
             return client.reply(400, JsonText::compact(Json{{"error", {{"message", complaint}}}}));
         }
         const Answer answer = plan(request);
+        if (answer.ending == Answer::TooLong)
+            return client.reply(400, tooLong());
         const QString call = QString("call-%1-").arg(request.number);
         const QList<Json> events = name_ == "anthropic" ? byAnthropic(answer, call)
             : name_ == "google"                         ? byGoogle(answer, call)
@@ -96,6 +99,15 @@ private:
             return {{"type", "response.failed"},
                 {"response", {{"error", {{"code", "server_error"}, {"message", "The server had an error."}}}}}};
         return {{"type", "error"}, {"error", {{"type", "overloaded_error"}, {"message", "Overloaded"}}}};
+    }
+
+    QByteArray tooLong() const
+    {
+        if (name_ == "google")
+            return R"({"error":{"code":400,"message":"The input token count (9) exceeds the maximum number of tokens allowed (8)."}})";
+        if (name_ == "openai")
+            return R"({"error":{"code":"context_length_exceeded","message":"Your input exceeds the context window of this model."}})";
+        return R"({"error":{"type":"invalid_request_error","message":"prompt is too long: 9 tokens > 8 maximum"}})";
     }
 
     static Usage toldIn(const QList<Json> &events)

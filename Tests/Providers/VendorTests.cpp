@@ -502,6 +502,29 @@ TEST_F(VendorsWithoutPauses, TakeAChatWithMorePicturesThanOneRequestCanHold)
     }
 }
 
+// Else it could never be spoken with again: chats are folded after a turn that went well.
+TEST_F(VendorsWithoutPauses, TakeAChatWithMoreTokensThanTheirModelCanHold)
+{
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const StrictVendor vendor(name, [](const auto &request) {
+            return request.body.size() > 200'000 ? Answer{.ending = Answer::TooLong} : Answer{.text = "Next.", .tools = {"write_file"}};
+        });
+        const auto chat = chatWith(name);
+        const auto page = [](int number) { return QString("Page %1 ").arg(number).repeated(2000); };
+        ProviderReply reply = chat->send("Read it all", ignore);
+        for (int number = 0; number < 30; ++number) {
+            reply = chat->send(QList<ToolResult>{{reply.toolCalls.value(0).id, page(number)}}, ignore);
+            ASSERT_EQ(reply.text, "Next.") << qPrintable(reply.whyFailed());
+        }
+        const QByteArray last = vendor.requests().last().body;
+        EXPECT_TRUE(last.contains(page(29).toUtf8()) && last.contains(page(28).toUtf8()) && !last.contains(page(0).toUtf8()));
+        EXPECT_TRUE(last.contains("Read it all"));
+        EXPECT_LT(vendor.requests().size(), 45);
+        EXPECT_EQ(vendor.complaints(), QStringList());
+    }
+}
+
 TEST(Vendors, GetNoKeyThatOthersCouldRead)
 {
     for (const auto &[address, isFine] : {std::pair{"http://gateway.test", false}, {"http://192.168.0.2:80", false},

@@ -152,10 +152,21 @@ ProviderReply VendorConversation::answer(bool isToResults, const OnUpdate &onUpd
     }
 }
 
+// Whether the chat has more tokens than its model can hold. One turn can read a great deal, and where the vendor doesn't name the window, it
+// is only guessed.
+static bool isTooLong(const HTTPReply &refusal)
+{
+    static const QByteArrayList signs{
+        "prompt is too long", "exceed context limit", "context_length_exceeded", "exceeds the maximum number of tokens"};
+    return std::ranges::any_of(signs, [&](const QByteArray &sign) { return refusal.body.contains(sign); });
+}
+
 bool VendorConversation::yield(const HTTPReply &refusal)
 {
     if (refusal.status == 413 || (refusal.status == 400 && refusal.body.contains("payload size exceeds")))
-        return leaveOldFiles();
+        return leaveOld(false);
+    if (isTooLong(refusal))
+        return leaveOld(true);
     return refusal.status == 400 && !isMended_ && (isMended_ = !mendedMessages().isEmpty());
 }
 
@@ -191,9 +202,24 @@ static void eraseFiles(Json &message)
             eraseFiles(inner);
 }
 
-// All pictures and documents of a chat go with each request, until they are too much for the vendor. Then the oldest stay behind, half of
-// all at once. Those of the latest message that has any are what it's about. False when there are no others.
-bool VendorConversation::leaveOldFiles()
+// What tools have answered gives way to a note.
+static void eraseResults(Json &message)
+{
+    static const Json note = "(This was left out to make room. Look again if you still need it.)";
+    if (Vendors::isOf(message, "tool_result"))
+        message["content"] = note;
+    else if (Vendors::isOf(message, "function_call_output"))
+        message["output"] = note;
+    else if (member(message, "functionResponse"))
+        message["functionResponse"]["response"] = {{"result", note}};
+    else if (message.is_structured())
+        for (Json &inner : message)
+            eraseResults(inner);
+}
+
+// All of a chat goes with each request, until that is too much for the vendor. Then the oldest pictures and documents stay behind, and what
+// was looked up, half of all at once. Those of the latest message that has any are what it's about. False when there are no others.
+bool VendorConversation::leaveOld(bool andResults)
 {
     QList<Json> messages = history();
     const auto weight = [](const Json &message) { return JsonText::compact(message).size(); };
@@ -204,12 +230,15 @@ bool VendorConversation::leaveOldFiles()
     QList<Lighter> lighter;
     qint64 all = 0;
     for (qsizetype at = 0; at < messages.size(); ++at) {
-        all += weight(messages[at]);
+        const qint64 before = weight(messages[at]);
+        all += before;
         const QString role = text(messages[at], "role").value_or("");
         Json message = messages[at];
         if (role != "assistant" && role != "model")
             eraseFiles(message);
-        if (message != messages[at])
+        if (andResults)
+            eraseResults(message);
+        if (weight(message) < before)
             lighter.append({at, std::move(message)});
     }
     if (lighter.size() < 2)

@@ -58,7 +58,7 @@ private:
     ProviderReply answer(bool isToResults, const OnUpdate &onUpdate);
     HTTPReply request(Sending &sending);
     QMap<qsizetype, QByteArray> mendedMessages() const;
-    bool leaveOldFiles();
+    bool leaveOld(bool andResults);
 
     const QString vendor_, apiKey_;
     int cutOffs_ = 0; // answers in a row
