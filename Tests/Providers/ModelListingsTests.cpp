@@ -50,7 +50,7 @@ TEST_F(Listing, ReadsEachVendorsList)
             "openai/gpt-image gpt-image image  0 2023-11-14T22:13:20Z", "openai/z z text  0 undated"}));
     EXPECT_EQ(described(list("google", {{"", {200, R"({"models":[{"name":"models/veo-image","displayName":"Veo","inputTokenLimit":8},
                       {"name":"models/"}],"nextPageToken":"more"})"}}})),
-        QStringList(5, "google/veo-image Veo video  8 undated"));
+        QStringList{"google/veo-image Veo video  8 undated"}); // the same page each time
     EXPECT_EQ(described(list("xai",
                   {{"/language-models", {200, R"({"models":[{"id":"g","input_modalities":["text"]}]})"}},
                       {"/video-generation-models", {200, R"({"models":[{"id":"v"}]})"}}})),

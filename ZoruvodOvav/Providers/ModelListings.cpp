@@ -187,7 +187,14 @@ QList<ListedModel> ModelListings::models(const QString &provider, const QString 
     if (listing == listings.cend())
         throw ListingFailure(provider + " isn't a provider whose models can be listed.");
     HTTPSession own;
-    return (*listing)(apiKey, session ? *session : own);
+    QList<ListedModel> models = (*listing)(apiKey, session ? *session : own);
+    QSet<QString> known; // whoever answers in the vendor's place may give the same page again and again
+    models.removeIf([&](const ListedModel &model) {
+        const qsizetype before = known.size();
+        known.insert(nameOf(model.category) + (' ' + model.id));
+        return known.size() == before;
+    });
+    return models;
 }
 
 void ModelListings::check(const QString &provider, const QString &apiKey, HTTPSession *session)

@@ -89,7 +89,7 @@ Item {
     Words {
         anchors.centerIn: parent
         visible: models.isListed && models.found === 0
-        text: "No model has that in its name."
+        text: models.wanted.trim() === "" ? page.provider + " listed no models for this key." : "No model has that in its name."
         font.pixelSize: Theme.caption
         color: Theme.secondary
     }
