@@ -2,6 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
+#include "Platform/Text.h"
 #include "Providers/Cloud/CloudAttachments.h"
 #include "Providers/Cloud/CloudInference.h"
 
@@ -47,6 +48,11 @@ bool CloudConversation::isOfAnotherAccount() const
     return route && route->owner != owner_;
 }
 
+qint64 CloudConversation::contextTokens() const
+{
+    return std::llround(fullness_ * double(CloudInference::text().contextWindow));
+}
+
 Json CloudConversation::userMessage(const QString &text) const
 {
     return {{"role", "user"}, {"owner", owner_}, {"text", text}};
@@ -81,14 +87,19 @@ ProviderReply CloudConversation::send(const QList<ToolResult> &toolResults, cons
     if (!calls || asked != answered)
         throw Failure("These results don’t match the pending Cloud tool requests.");
 
+    // What is too much for the service mustn't end the whole turn: the model is told, and can look again.
     QList<Json> messages;
-    qsizetype pictures = 0;
+    qsizetype room = CloudTurn::mostPictures;
     for (const ToolResult &result : toolResults) {
-        const QStringList images = CloudAttachments::pages(result.pictures);
-        pictures += images.size();
-        if (pictures > CloudTurn::mostPictures || result.output.toUtf8().size() > mostText)
-            throw Failure("Cloud tool results are too large.");
-        messages.append(Json{{"role", "tool"}, {"id", result.id}, {"text", result.output}, {"images", images}});
+        const QStringList images = CloudAttachments::pages(result.pictures.mid(0, room));
+        room -= images.size();
+        QString text = result.output;
+        constexpr qsizetype roomForText = mostText - 1000; // and for these notes
+        if (const QByteArray bytes = text.toUtf8(); bytes.size() > roomForText)
+            text = QString::fromUtf8(bytes.first(roomForText)) + "\n\n[It was cut here: it's too long to be shown whole.]";
+        if (const qsizetype left = result.pictures.size() - images.size(); left > 0)
+            text += "\n\n[Not shown, since you can look at no more than 12 in one go: " + Text::counted(left, "picture") + ".]";
+        messages.append(Json{{"role", "tool"}, {"id", result.id}, {"text", text}, {"images", images}});
     }
     return exchange(messages, onUpdate);
 }
@@ -138,6 +149,7 @@ ProviderReply CloudConversation::exchange(const QList<Json> &added, const OnUpda
     QList<Json> messages = added;
     messages.append(Json{{"role", "model"}, {"text", text}, {"calls", calls}});
     append(messages);
+    fullness_ = turn.fullness;
     return reply;
 }
 

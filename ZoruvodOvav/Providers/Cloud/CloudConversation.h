@@ -2,6 +2,8 @@
 
 #include "Providers/KeptConversation.h"
 
+#include <atomic>
+
 // A chat with the hosted model. It belongs to one account, and goes on only while that account's route is there. Unlike with the other
 // vendors, the user's message joins the history only together with its reply.
 class CloudConversation : public KeptConversation {
@@ -16,6 +18,9 @@ public:
     // Whether somebody else has signed in since.
     bool isOfAnotherAccount() const;
 
+    // How large the chat was with the last request. The service doesn't count tokens, so this is a share of the model's window.
+    qint64 contextTokens() const;
+
 private:
     ProviderReply exchange(const QList<Json> &added, const OnUpdate &onUpdate);
     bool hasCall(const QString &id) const;
@@ -24,4 +29,5 @@ private:
     const QString file_, instructions_;
     const QList<ToolDefinition> tools_;
     const QString owner_;
+    std::atomic<double> fullness_ = 0;
 };

@@ -10,7 +10,8 @@
 const Model &CloudInference::text()
 {
     static const AddedModel &hosted = CloudRouting::model(CloudService::Intelligence);
-    static const Model model{.provider = hosted.provider, .id = hosted.id, .name = hosted.name, .contextWindow = 4096};
+    // The service says how many messages it takes, not how many tokens. With this window, main chats are folded in time.
+    static const Model model{.provider = hosted.provider, .id = hosted.id, .name = hosted.name, .contextWindow = 250'000};
     return model;
 }
 

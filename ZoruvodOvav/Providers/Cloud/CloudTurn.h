@@ -26,5 +26,6 @@ struct CloudTurn {
     QByteArray data{};
     QSet<QString> names{}; // of the tools
     bool hasImages = false;
+    double fullness = 0; // how much of what one turn can hold the messages take; 1 when the oldest had to stay behind
     bool operator==(const CloudTurn &) const = default;
 };

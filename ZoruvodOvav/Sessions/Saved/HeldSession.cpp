@@ -159,6 +159,15 @@ bool HeldSession::isOfAnotherAccount() const
     return ::isOfAnotherAccount(*state().conversation);
 }
 
+// The hosted model tells no tokens. It gets the newest messages, whatever a chat holds: only a main chat, whose record keeps all that was
+// said, is folded before the oldest stay behind.
+qint64 HeldSession::contextTokens(const ProviderReply &reply) const
+{
+    const std::shared_ptr<ProviderConversation> conversation = state().conversation;
+    const auto *hosted = main ? dynamic_cast<const CloudConversation *>(conversation.get()) : nullptr;
+    return hosted ? hosted->contextTokens() : reply.contextTokens();
+}
+
 // A chat with the hosted model stays with the account that began it. One in which nothing was said yet has none, and an agent's main chat
 // has to go on whoever is signed in.
 void HeldSession::followAccount()

@@ -52,6 +52,7 @@ public:
     State state() const { return chat_.known(); }
     qint64 revision() const { return chat_.revision(); }
     bool isOfAnotherAccount() const; // with the hosted model
+    qint64 contextTokens(const ProviderReply &reply) const; // the chat's size with its last reply
     bool isGone() const { return chat_.place.isGone(); } // its file, or the folder that held it, was deleted
 
     void abandon() { chat_.abandon(); }
