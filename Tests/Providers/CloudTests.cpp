@@ -583,6 +583,10 @@ TEST(CloudConversation, SendsTheNewestMessagesThatFitFromOneOfTheUsers)
     EXPECT_EQ(kept(long_ << message("user")), 255);
     EXPECT_EQ(kept({message("model"), message("user"), message("tool")}), 2);
     EXPECT_EQ(kept({message("user", 12), message("user", 1), message("model")}), 3); // without the older pictures
+    QList<Json> thorough{message("user")}; // one turn that has read a great deal
+    for (int page = 0; page < 40; ++page)
+        thorough << message("model") << Json{{"role", "tool"}, {"text", std::string(200'000, 'a')}};
+    EXPECT_EQ(kept(thorough), thorough.size());
     const QString tooLong = "This Cloud turn exceeds the attachment or message limit.";
     EXPECT_EQ(failure([&] { kept({message("user"), message("user", 13)}); }), tooLong);
     EXPECT_EQ(failure([&] { kept({message("model")}); }), tooLong);

@@ -511,15 +511,15 @@ TEST_F(VendorsWithoutPauses, TakeAChatWithMoreTokensThanTheirModelCanHold)
             return request.body.size() > 200'000 ? Answer{.ending = Answer::TooLong} : Answer{.text = "Next.", .tools = {"write_file"}};
         });
         const auto chat = chatWith(name);
-        const auto page = [](int number) { return QString("Page %1 ").arg(number).repeated(2000); };
+        const auto page = [](int number) { return number == 0 ? "Booked as 4711." : QString("Page %1 ").arg(number).repeated(2000); };
         ProviderReply reply = chat->send("Read it all", ignore);
         for (int number = 0; number < 30; ++number) {
             reply = chat->send(QList<ToolResult>{{reply.toolCalls.value(0).id, page(number)}}, ignore);
             ASSERT_EQ(reply.text, "Next.") << qPrintable(reply.whyFailed());
         }
         const QByteArray last = vendor.requests().last().body;
-        EXPECT_TRUE(last.contains(page(29).toUtf8()) && last.contains(page(28).toUtf8()) && !last.contains(page(0).toUtf8()));
-        EXPECT_TRUE(last.contains("Read it all"));
+        EXPECT_TRUE(last.contains(page(29).toUtf8()) && last.contains(page(28).toUtf8()) && !last.contains(page(1).toUtf8()));
+        EXPECT_TRUE(last.contains("Read it all") && last.contains("Booked as 4711."));
         EXPECT_LT(vendor.requests().size(), 45);
         EXPECT_EQ(vendor.complaints(), QStringList());
     }

@@ -202,16 +202,19 @@ static void eraseFiles(Json &message)
             eraseFiles(inner);
 }
 
-// What tools have answered gives way to a note.
+// Long answers of tools give way to a note. Short ones stay: they tell what was done.
 static void eraseResults(Json &message)
 {
-    static const Json note = "(This was left out to make room. Look again if you still need it.)";
+    const auto erase = [](Json &answer) {
+        if (JsonText::compact(answer).size() > 1000)
+            answer = "(This was left out to make room. Look again if you still need it.)";
+    };
     if (Vendors::isOf(message, "tool_result"))
-        message["content"] = note;
+        erase(message["content"]);
     else if (Vendors::isOf(message, "function_call_output"))
-        message["output"] = note;
+        erase(message["output"]);
     else if (member(message, "functionResponse"))
-        message["functionResponse"]["response"] = {{"result", note}};
+        erase(message["functionResponse"]["response"]["result"]);
     else if (message.is_structured())
         for (Json &inner : message)
             eraseResults(inner);
@@ -230,15 +233,14 @@ bool VendorConversation::leaveOld(bool andResults)
     QList<Lighter> lighter;
     qint64 all = 0;
     for (qsizetype at = 0; at < messages.size(); ++at) {
-        const qint64 before = weight(messages[at]);
-        all += before;
+        all += weight(messages[at]);
         const QString role = text(messages[at], "role").value_or("");
         Json message = messages[at];
         if (role != "assistant" && role != "model")
             eraseFiles(message);
         if (andResults)
             eraseResults(message);
-        if (weight(message) < before)
+        if (message != messages[at])
             lighter.append({at, std::move(message)});
     }
     if (lighter.size() < 2)
