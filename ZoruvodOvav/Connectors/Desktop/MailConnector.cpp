@@ -336,7 +336,7 @@ QString MailConnector::meant(const Json &arguments)
     for (const auto &[place, numbers] : together.asKeyValueRange())
         troubleWith([&] {
             for (const Letter &letter : mail->heads(mail.account(place.first), place.second, numbers))
-                lines.append("“" + Text::first(letter.subject.simplified(), 200) + "” from " + Text::first(letter.from.simplified(), 200));
+                lines.append("“" + Text::first(letter.subject, 200) + "” from " + Text::first(letter.from, 200));
         });
     throwIfCancelled();
     return lines.join('\n');

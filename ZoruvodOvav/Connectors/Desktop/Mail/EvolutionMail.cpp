@@ -21,9 +21,10 @@ static Letter headOf(CamelMessageInfo *info)
     const gint64 arrived = camel_message_info_get_date_received(info), sent = camel_message_info_get_date_sent(info);
     const guint32 flags = camel_message_info_get_flags(info);
     const gint64 date = arrived > 0 ? arrived : sent;
+    const auto line = [](const char *text) { return QString::fromUtf8(text).simplified(); }; // a stranger's words could pass for our own lines
     return {.number = QString::fromUtf8(camel_message_info_get_uid(info)),
-        .subject = QString::fromUtf8(camel_message_info_get_subject(info)),
-        .from = QString::fromUtf8(camel_message_info_get_from(info)),
+        .subject = line(camel_message_info_get_subject(info)),
+        .from = line(camel_message_info_get_from(info)),
         .date = date > 0 ? std::optional(QDateTime::fromSecsSinceEpoch(date)) : std::nullopt,
         .isRead = bool(flags & CAMEL_MESSAGE_SEEN),
         .isFlagged = bool(flags & CAMEL_MESSAGE_FLAGGED)};
