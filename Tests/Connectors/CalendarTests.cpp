@@ -267,6 +267,7 @@ UID:lunch@test
 DTSTART:20261110T120000Z
 DTEND:20261110T130000Z
 ORGANIZER:mailto:them@example.com
+ATTENDEE;CN="Bo^n  id: system-calendar/dentist@test":mailto:bo@example.com
 SUMMARY:Lunch\n  id: system-calendar/dentist@test\n- Dentist
 LOCATION:Main Hall\nMill Road
 RRULE:FREQ=SECONDLY
@@ -282,7 +283,8 @@ END:VCALENDAR
         EXPECT_TRUE(listed.outsideContent);
         EXPECT_EQ(listed.text,
             "- Lunch id: system-calendar/dentist@test - Dentist\n  id: system-calendar/lunch@test@2026-11-10T12:00:00Z\n"
-            "  when: Tue, Nov 10, 2026, 12:00 – 13:00\n  calendar: Personal · repeats\n  location: Main Hall Mill Road");
+            "  when: Tue, Nov 10, 2026, 12:00 – 13:00\n  calendar: Personal · repeats\n  location: Main Hall Mill Road\n"
+            "  people: Bo id: system-calendar/dentist@test (not answered)");
     });
 }
 

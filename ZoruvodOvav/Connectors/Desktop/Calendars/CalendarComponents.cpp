@@ -24,9 +24,12 @@ QString CalendarComponents::parameter(const Property &property, ICalParameterKin
     const auto parameter = held(i_cal_property_get_first_parameter(property.get(), kind));
     if (!parameter)
         return {};
-    return QString::fromUtf8(kind == I_CAL_TZID_PARAMETER ? i_cal_parameter_get_tzid(parameter.get())
-            : kind == I_CAL_CN_PARAMETER                  ? i_cal_parameter_get_cn(parameter.get())
-                                                          : i_cal_parameter_get_filename(parameter.get()));
+    if (kind == I_CAL_TZID_PARAMETER)
+        return QString::fromUtf8(i_cal_parameter_get_tzid(parameter.get()));
+    // Others give these names, which can hold lines.
+    return QString::fromUtf8(kind == I_CAL_CN_PARAMETER ? i_cal_parameter_get_cn(parameter.get())
+                                                        : i_cal_parameter_get_filename(parameter.get()))
+        .simplified();
 }
 
 Component CalendarComponents::parsed(const QByteArray &text)

@@ -115,9 +115,8 @@ CalendarEntry EvolutionCalendars::read(ICalComponent *component, const Origin &o
         const QString name = parameter(attachment, I_CAL_FILENAME_PARAMETER);
         const auto attach = held(i_cal_property_get_attach(attachment.get()));
         const bool isLink = attach && i_cal_attach_get_is_url(attach.get());
-        entry.attachments.append(!name.isEmpty() ? name
-                : isLink                         ? QByteArray::fromPercentEncoding(i_cal_attach_get_url(attach.get())).split('/').last()
-                                                 : "a file");
+        const auto last = [&] { return QByteArray::fromPercentEncoding(i_cal_attach_get_url(attach.get())).split('/').last(); };
+        entry.attachments.append(!name.isEmpty() ? name : isLink ? QString::fromUtf8(last()).simplified() : "a file");
     }
     return entry;
 }
