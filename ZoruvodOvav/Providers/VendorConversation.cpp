@@ -152,8 +152,7 @@ ProviderReply VendorConversation::answer(bool isToResults, const OnUpdate &onUpd
     }
 }
 
-// Whether the chat has more tokens than its model can hold. One turn can read a great deal, and where the vendor doesn't name the window, it
-// is only guessed.
+// Whether the chat has more tokens than its model can hold.
 static bool isTooLong(const HTTPReply &refusal)
 {
     static const QByteArrayList signs{
@@ -165,8 +164,10 @@ bool VendorConversation::yield(const HTTPReply &refusal)
 {
     if (refusal.status == 413 || (refusal.status == 400 && refusal.body.contains("payload size exceeds")))
         return leaveOld(false);
-    if (isTooLong(refusal))
+    if (isTooLong(refusal)) {
+        wasTooLong_ = true;
         return leaveOld(true);
+    }
     return refusal.status == 400 && !isMended_ && (isMended_ = !mendedMessages().isEmpty());
 }
 

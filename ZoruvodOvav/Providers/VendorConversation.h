@@ -3,6 +3,8 @@
 #include "Providers/KeptConversation.h"
 #include "Web/HTTPSession.h"
 
+#include <atomic>
+
 // A vendor's answer to one request, put together from its events.
 class StreamedAnswer {
 public:
@@ -34,6 +36,10 @@ public:
     ProviderReply send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate) final;
     ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) final;
 
+    // Whether the vendor has found the chat too long for its model since this was asked last. How much that can hold is only guessed where
+    // the vendor doesn't name it.
+    bool wasTooLong() { return wasTooLong_.exchange(false); }
+
 protected:
     // `settings` is all of a request but its messages, which follow it under the name `messages`.
     VendorConversation(const QString &vendor, const QString &apiKey, const Json &settings, const char *messages, const QList<Json> &history,
@@ -63,5 +69,6 @@ private:
     const QString vendor_, apiKey_;
     int cutOffs_ = 0; // answers in a row
     qsizetype sent_ = 0; // messages, with the request before
+    std::atomic<bool> wasTooLong_ = false;
     bool isMended_ = false; // on its way only: what is saved stays as it is
 };

@@ -40,7 +40,7 @@ private:
     QList<ToolStep> steps() const;
     void recordInMainChat(const QString &reply);
     void clearInbox(bool isSaved);
-    void makeRoom() const;
+    void makeRoom(bool isAnswered) const;
 
     HeldSession &chat_;
     SessionHooks &hooks_;
