@@ -165,6 +165,7 @@ TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
     const Permissions permissions(
         {.allow = {"Terminal(cat *)", "Terminal(cp *)", "Terminal(cd *)", "Terminal(wc ~/.ssh/*)", "Terminal(grep *)"},
             .userOnly = {"Read(~/.ssh/**)", "Edit(~/.*)", "Terminal(crontab *)"},
+            .deletes = {"Terminal(rm *)"},
             .canAsk = true});
     const std::pair<QStringList, QStringList> asked[] = {
         {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}},
@@ -172,6 +173,7 @@ TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
         {{"cat ~/.ss?/*"}, {}},
         {{"cp a ~/.bashrc"}, {}}, // it may be another one the next time
         {{"crontab -l"}, {"Terminal(crontab -l)"}},
+        {{"rm -r ~/old"}, {"Terminal(rm -r ~/old)"}}, // or the user's photos could go unasked the next time
     };
     Files::makeFolder(QDir::homePath() + "/.ssh");
     for (const auto &[line, always] : asked) {

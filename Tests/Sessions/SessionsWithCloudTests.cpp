@@ -145,4 +145,5 @@ TEST_F(Sessions, WithTheHostedModelFoldTheirMainChatBeforeItsBeginningIsForgotte
     for (int turn = 0; turn < 130; ++turn)
         thread->send({"Hello"}, ignore);
     EXPECT_EQ(shown(*thread).size(), 260); // no record has its words
+    CloudRouting::clear(AddedModels::file());
 }
