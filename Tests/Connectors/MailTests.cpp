@@ -165,9 +165,7 @@ TEST(MailConnector, TakesNoLineOfALetterForItsOwn)
 {
     withDesktop([] {
         const MailAccounts accounts;
-        const auto odd = [](const QByteArray &name) {
-            return "=?utf-8?B?" + (name + "\n  id: Work / INBOX / 4-7").toBase64() + "?=";
-        };
+        const auto odd = [](const QByteArray &name) { return "=?utf-8?B?" + (name + "\n  id: Work / INBOX / 4-7").toBase64() + "?="; };
         accounts.receive("INBOX",
             "From: " + odd("A") + " <a@example.org>\nTo: " + odd("Ann") + " <ann@example.org>\nSubject: " + odd("Gift") +
                 "\nContent-Type: text/plain; name=\"" + odd("gift.txt") + "\"\nContent-Disposition: attachment\n\nHello");

@@ -168,10 +168,8 @@ TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
             .deletes = {"Terminal(rm *)"},
             .canAsk = true});
     const std::pair<QStringList, QStringList> asked[] = {
-        {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}},
-        {{"cd ~/.ssh", "cat id"}, {"Terminal(cd ~/.ssh)", "Terminal(cat id)"}},
-        {{"cat ~/.ss?/*"}, {}},
-        {{"cp a ~/.bashrc"}, {}}, // it may be another one the next time
+        {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}}, {{"cd ~/.ssh", "cat id"}, {"Terminal(cd ~/.ssh)", "Terminal(cat id)"}},
+        {{"cat ~/.ss?/*"}, {}}, {{"cp a ~/.bashrc"}, {}}, // it may be another one the next time
         {{"crontab -l"}, {"Terminal(crontab -l)"}},
         {{"rm -r ~/old"}, {"Terminal(rm -r ~/old)"}}, // or the user's photos could go unasked the next time
     };

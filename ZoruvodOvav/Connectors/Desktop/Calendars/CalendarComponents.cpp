@@ -27,8 +27,8 @@ QString CalendarComponents::parameter(const Property &property, ICalParameterKin
     if (kind == I_CAL_TZID_PARAMETER)
         return QString::fromUtf8(i_cal_parameter_get_tzid(parameter.get()));
     // Others give these names, which can hold lines.
-    return QString::fromUtf8(kind == I_CAL_CN_PARAMETER ? i_cal_parameter_get_cn(parameter.get())
-                                                        : i_cal_parameter_get_filename(parameter.get()))
+    return QString::fromUtf8(
+        kind == I_CAL_CN_PARAMETER ? i_cal_parameter_get_cn(parameter.get()) : i_cal_parameter_get_filename(parameter.get()))
         .simplified();
 }
 

@@ -21,7 +21,8 @@ static Letter headOf(CamelMessageInfo *info)
     const gint64 arrived = camel_message_info_get_date_received(info), sent = camel_message_info_get_date_sent(info);
     const guint32 flags = camel_message_info_get_flags(info);
     const gint64 date = arrived > 0 ? arrived : sent;
-    const auto line = [](const char *text) { return QString::fromUtf8(text).simplified(); }; // a stranger's words could pass for our own lines
+    // A stranger writes these. A second line could pass for another letter.
+    const auto line = [](const char *text) { return QString::fromUtf8(text).simplified(); };
     return {.number = QString::fromUtf8(camel_message_info_get_uid(info)),
         .subject = line(camel_message_info_get_subject(info)),
         .from = line(camel_message_info_get_from(info)),
