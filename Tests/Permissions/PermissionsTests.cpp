@@ -171,7 +171,7 @@ TEST(Permissions, AllowNoCommandTheUsersKeysByAWideRule)
         {{"cat ~/.ssh/id"}, {"Terminal(cat ~/.ssh/id)"}}, {{"cd ~/.ssh", "cat id"}, {"Terminal(cd ~/.ssh)", "Terminal(cat id)"}},
         {{"cat ~/.ss?/*"}, {}}, {{"cp a ~/.bashrc"}, {}}, // it may be another one the next time
         {{"crontab -l"}, {"Terminal(crontab -l)"}},
-        {{"rm -r ~/old"}, {"Terminal(rm -r ~/old)"}}, // or the user's photos could go unasked the next time
+        {{"make", "rm -r ~/old"}, {"Terminal(make *)", "Terminal(rm -r ~/old)"}}, // or the user's photos could go unasked the next time
     };
     Files::makeFolder(QDir::homePath() + "/.ssh");
     for (const auto &[line, always] : asked) {
