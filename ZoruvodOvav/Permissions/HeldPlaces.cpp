@@ -95,6 +95,7 @@ static void make(const QString &folder)
 // What programs need of that which is held, by themselves or with their second word.
 struct Login {
     QStringList programs, read, changed;
+    QStringList managed{}; // changed, too, where another program has installed it
     bool isSignature = false; // only for who signs all that is committed
 };
 
@@ -118,7 +119,7 @@ static const Login *loginOf(const PlainCommand &command)
     static const QList<Login> logins{
         {{"git clone", "git fetch", "git ls-remote", "git pull", "git push", "git remote", "git submodule"},
             {"~/.ssh", "~/.git-credentials", "~/.netrc", "~/.config/gh"}, {}},
-        {{"git cherry-pick", "git commit", "git merge", "git rebase", "git revert", "git tag"}, {"~/.ssh"}, {"~/.gnupg"}, true},
+        {{"git cherry-pick", "git commit", "git merge", "git rebase", "git revert", "git tag"}, {"~/.ssh"}, {"~/.gnupg"}, {}, true},
         {{"rsync", "scp", "sftp", "ssh"}, {"~/.ssh"}, {}},
         {{"aws"}, {"~/.aws"}, {"~/.aws/cli/cache", "~/.aws/sso/cache"}},
         {{"az"}, {}, {"~/.azure"}},
@@ -137,15 +138,17 @@ static const Login *loginOf(const PlainCommand &command)
              "pnpm install", "yarn add", "yarn install"},
             {"~/.npmrc"}, {"~/.npm"}},
         {{"npm", "npx", "pnpm", "yarn"}, {}, {"~/.npm"}}, // a project's scripts
-        {{"pip install", "pip3 install", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib", "~/.local/share/pipx"}},
+        {{"pip install", "pip uninstall", "pip3 install", "pip3 uninstall", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib"}, {"~/.pyenv/shims", "~/.pyenv/versions"}},
         {{"pg_dump", "pg_restore", "psql"}, {"~/.pgpass"}, {}},
         {{"rclone"}, {}, {"~/.config/rclone"}},
         {{"twine"}, {"~/.pypirc"}, {}},
     };
-    const QString program = command.words.isEmpty() ? "" : command.words[0].text;
+    const bool isModule = command.words.size() > 2 && command.words[0].text.startsWith("python") && command.words[1].text == "-m";
+    const QList<ShellWord> words = command.words.mid(isModule ? 2 : 0); // "python3 -m pip install"
+    const QString program = words.isEmpty() ? "" : words[0].text;
     QString whole = program;
-    for (qsizetype at = 1; whole == program && at < command.words.size(); ++at)
-        if (const QString &word = command.words[at].text; word == "-C")
+    for (qsizetype at = 1; whole == program && at < words.size(); ++at)
+        if (const QString &word = words[at].text; word == "-C")
             ++at;
         else if (!word.startsWith('-'))
             whole += ' ' + word;
@@ -227,6 +230,9 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
                 make(PathPattern::resolved(place, "/"));
                 give(place, Access::Writing);
             }
+            for (const QString &place : login->managed)
+                if (QFileInfo(PathPattern::resolved(place, "/")).isDir())
+                    give(place, Access::Writing);
         }
     holdAll(wall, rules.deny);
     return wall;

@@ -229,7 +229,7 @@ static QString wayOn(const QString &line, const ShellResult &result, const QList
     if (!context.permissions->canAsk() || context.permissions->mode() == PermissionMode::DontAsk)
         return note + "Only the user could allow it more, and nobody can be asked here.)";
     noteRefusal(*context.sessionRules, line, refused);
-    return note + "If it needs that, run the very same command again: the user is asked then, and after a yes it runs without this limit.)";
+    return note + "If it needs to, run the very same command again: the user is asked then, and after a yes it runs without this limit.)";
 }
 
 ToolOutput TerminalTool::run(const ToolInput &input, const ToolContext &context) const

@@ -152,10 +152,14 @@ ShellResult WalledLine::run(const QString &preparation, const QString &line, con
     std::optional<Outside> outside;
     if (const QStringList openers = openersIn(line, folder); !openers.isEmpty())
         outside.emplace(openers, preparation);
-    // Login files may miss what is behind the wall, which says nothing of the line.
+    // Login files may miss what is behind the wall, which says nothing of the line. There, `pyenv` would try for a minute to renew its
+    // programs, and for a second in the line, which may have installed some.
     constexpr QChar begun(0x1e);
-    ShellResult result = Shell::runBesideUser(
-        "printf '\\036'; " + preparation + (outside ? outside->functions() : "") + line, folder, timeout, outputLimit, environment);
+    QMap<QString, QString> patience = environment;
+    patience["PYENV_REHASH_TIMEOUT"] = "-1";
+    ShellResult result = Shell::runBesideUser("printf '\\036'; PYENV_REHASH_TIMEOUT=0; " + preparation +
+            (outside ? outside->functions() : "") + line,
+        folder, timeout, outputLimit, patience);
     const qsizetype said = result.output.indexOf(begun) + 1;
     result.output.remove(0, said);
     result.totalBytes -= said;
@@ -172,7 +176,9 @@ static QString limitAt(const Wall &wall, const QString &path)
     const QString around = path.section('/', 0, -2);
     if (wall.keeps(path))
         return "reach " + PathPattern::abbreviated(path);
-    return wall.fixes(around) ? "make, move or delete files right in " + PathPattern::abbreviated(around) : "";
+    return wall.fixes(around) ? "make, move or delete files right in " + PathPattern::abbreviated(around) +
+            (wall.accessTo(around) == Wall::Access::Writing ? ", only in its folders" : "")
+                              : "";
 }
 
 QString WalledLine::refused(const Wall &wall, const ShellResult &result, const QStringList &folders, const QStringList &changed)
@@ -184,8 +190,11 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
         return "use sudo and the like";
     if (output.contains(notOpened))
         return "open what is no document, folder or web page";
-    // Also in the user's language. The name stands in quotes, is a whole path, or stands before the last colon.
-    static const QRegularExpression denied("permission denied|" + QRegularExpression::escape(QString::fromLocal8Bit(std::strerror(EACCES))),
+    // Also in the user's language, and as databases, pictures' programs and TeX word it. The name stands in quotes, is a whole path, or
+    // stands before the last colon.
+    static const QString noDatabase = "unable to open database";
+    static const QRegularExpression denied("permission denied|WriteBlob Failed|can't write on file|" + noDatabase + '|' +
+            QRegularExpression::escape(QString::fromLocal8Bit(std::strerror(EACCES))),
         QRegularExpression::CaseInsensitiveOption);
     static const QList<QRegularExpression> names{QRegularExpression("['\"‘“`„]([^'\"’”“]+)['\"’”“]"),
         QRegularExpression("(?:^|[\\s:»«])(/[^\\s:»«]+)"), QRegularExpression("(?:^|: )([^:]+): [^:]*$")};
@@ -212,7 +221,7 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
         if (output.contains(words) && wall.keeps(PathPattern::resolved(place, "/")))
             return "reach " + place;
     // An editor without a screen says nothing at all.
-    if (output.isEmpty() && result.exitCode.value_or(0) != 0)
+    if (result.exitCode.value_or(0) != 0 && (output.isEmpty() || output.contains(noDatabase)))
         for (const QString &path : changed)
             if (const QString limit = limitAt(wall, path); !limit.isEmpty())
                 return limit;

@@ -6,6 +6,7 @@
 #include "Platform/Task.h"
 
 #include <QFile>
+#include <QSet>
 #include <cerrno>
 #include <cstring>
 #include <dirent.h>
@@ -161,10 +162,11 @@ private:
                 open(::dirfd(entries.get()), entry->d_name, below + inside, places_.value(below + inside, access));
         }
         // One that can only be passed through, as /home may be.
-        for (auto place = next; !entries && place != places_.cend() && place.key().startsWith(below); ++place) {
-            const QByteArray inside = below + place.key().mid(below.size()).split('/').first();
+        QSet<QByteArray> known;
+        for (auto place = next; !entries && place != places_.cend() && place.key().startsWith(below); ++place)
+            known.insert(below + place.key().mid(below.size()).split('/').first());
+        for (const QByteArray &inside : std::as_const(known))
             open(AT_FDCWD, inside.constData(), inside, places_.value(inside, access));
-        }
     }
 
     const Places places_;
