@@ -15,6 +15,7 @@ TEST(UnusualRepository, IsAnyThatMayHaveGitRunPrograms)
     const Case cases[] = {
         {"git remote add origin https://a.test/b; git config branch.main.remote origin; git config user.name 'Ada \"L\"'", {}},
         {"git worktree add -q ../c && rm -r .git/hooks && cd ../c", {}},
+        {"git worktree add -q ../c && git config core.pager x", {"core.pager = x"}}, // once for both
         {"git config core.fsmonitor ./x", {"core.fsmonitor = ./x"}},
         {"printf '[CORE] fsmonitor = x' >> .git/config", {"[CORE] fsmonitor = x"}},
         {"printf '[user]\\nname = \\\\\\n[core]\\n' >> .git/config", {"name = \\"}},

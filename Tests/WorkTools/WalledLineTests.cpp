@@ -161,6 +161,7 @@ TEST_F(WalledLines, GetTheLoginsThatTheyNeed)
         {"rsync -ave ./x a b:", "/.ssh/id_rsa", Access::None},
         {"npm install", "/.npmrc", Access::Reading},
         {"npm test", "/.npmrc", Access::None},
+        {"python3 -m pip install a", "/.local/lib/python3", Access::Writing},
         {"aws s3 ls", "/.ssh/id_rsa", Access::None},
         {"aws s3 ls", "/.aws/credentials", Access::Reading},
         {"gpg -d Taxes.gpg", "/Taxes/2026.md", Access::None},
@@ -192,8 +193,23 @@ TEST_F(WalledLines, RunWithoutTheWallWhenTheUserSaysYes)
     EXPECT_TRUE(asked[0].userOnly && asked[0].rules.isEmpty() && !asked[0].why.isEmpty());
 
     EXPECT_FALSE(call("run_terminal_command", {{"command", "python3 missing.py"}}).text.contains("A saved rule"));
-    const QString silent = call("run_terminal_command", {{"command", "python3 -c 'exit(1)' ~/new.txt"}}).text;
-    EXPECT_TRUE(silent.contains("can't make, move or delete files right in ~")) << qPrintable(silent);
+    const QString database = "import sqlite3; sqlite3.connect(\"" + home + "/new.db\").execute(\"create table a(b)\")";
+    for (const QString &line : {QString("python3 -c 'exit(1)' ~/new.txt"), "python3 -c '" + database + '\''}) {
+        const QString output = call("run_terminal_command", {{"command", line}}).text;
+        EXPECT_TRUE(output.contains("can't make, move or delete files right in ~, only in its folders")) << qPrintable(output);
+    }
+}
+
+// A search did its work without the keys: on the next day it isn't asked about.
+TEST_F(WalledLines, AreAskedAboutLaterOnlyIfTheyFailed)
+{
+    SessionRules session;
+    noteRefusal(session, "grep a", "reach ~/.ssh", false);
+    noteRefusal(session, "make", "reach ~/.ssh", true);
+    EXPECT_EQ(refusedTo(session, "grep a"), "reach ~/.ssh");
+    SessionRules later(QStringList(session.rules()).replaceInStrings(QRegularExpression("\\n\\d+\\n"), "\n1\n"));
+    EXPECT_EQ(refusedTo(later, "grep a"), "");
+    EXPECT_EQ(refusedTo(later, "make"), "reach ~/.ssh");
 }
 
 TEST_F(WalledLines, OpenThingsForTheUserOutside)

@@ -114,8 +114,10 @@ void Look::at(const QString &folder)
     if (git.isEmpty() || seen_.contains(folder))
         return;
     seen_.insert(folder);
-    const QString others = placeIn(git + "/commondir"), shared = others.isEmpty() ? git : others; // with further working trees
-    UnusualRepository found{.folder = folder, .own = unusualIn(shared + "/config", folder) + unusualIn(git + "/config.worktree", folder)};
+    // Further working trees share the settings, and go by the first one's name.
+    const QString others = QDir::cleanPath(placeIn(git + "/commondir")), shared = others.isEmpty() ? git : others;
+    UnusualRepository found{.folder = others.endsWith("/.git") ? others.chopped(5) : folder,
+        .own = unusualIn(shared + "/config", folder) + unusualIn(git + "/config.worktree", folder)};
     // A rebase that was begun goes on with what is written there.
     static const QRegularExpression running("^\\s*(?:x|exec)\\s.*$", QRegularExpression::MultilineOption);
     for (auto step = running.globalMatch(textOf(git + "/rebase-merge/git-rebase-todo")); step.hasNext();)
@@ -148,7 +150,7 @@ void Look::at(const QString &folder)
             state.addData(found.own.last().toUtf8() + '\n' + contentsOf(hook.filePath()));
         }
     found.state = state.result().toHex().left(16);
-    if (!found.own.isEmpty())
+    if (!found.own.isEmpty() && !found_.contains(found))
         found_.append(found);
     for (const QString &name : std::as_const(submodules))
         at(folder + '/' + name);

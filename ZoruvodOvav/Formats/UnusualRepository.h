@@ -15,4 +15,5 @@ struct UnusualRepository {
     static QList<UnusualRepository> around(const QStringList &paths);
     // Whether an ordinary clone may have the setting, as "user.name" or "remote.origin.url". No program runs by it.
     static bool isOrdinary(const QString &name, const QString &value);
+    bool operator==(const UnusualRepository &) const = default;
 };

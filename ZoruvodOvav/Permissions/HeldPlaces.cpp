@@ -4,6 +4,7 @@
 #include "Permissions/PlainCommand.h"
 #include "Platform/Files.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QRegularExpression>
 #include <sys/stat.h>
@@ -180,10 +181,10 @@ static bool isBlind(const PlainCommand &command)
         (program == "git" && inRepository.contains(words.value(1)) && words.mid(2).filter(readsFile).isEmpty());
 }
 
-// Whether it runs with more rights than the user's, which nothing gives behind a wall. A rule for it means that.
+// Whether it needs more rights than the user's, which nothing gives behind a wall. A rule for it means that.
 static bool isRaised(const PlainCommand &command)
 {
-    static const QRegularExpression raising("^(?:doas|pkexec|su|sudo) ");
+    static const QRegularExpression raising("^(?:doas|pkexec|podman|su|sudo) ");
     return command.ran.value_or("").contains(raising);
 }
 
@@ -191,7 +192,8 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
 {
     const Permissions::Rules rules = permissions.rules();
     const RulePatterns own = rulePatterns(rules.allow).value(request.tool);
-    if (rules.mode == PermissionMode::Bypass || std::ranges::any_of(own, [](const RulePattern &rule) { return rule.text() == "*"; }))
+    if (!Wall::canStand() || rules.mode == PermissionMode::Bypass ||
+        std::ranges::any_of(own, [](const RulePattern &rule) { return rule.text() == "*"; }))
         return {};
 
     QList<PlainCommand> commands;
@@ -243,15 +245,18 @@ static QString beginning(const QString &line)
     return "Refused(" + line + ")\n";
 }
 
-void noteRefusal(SessionRules &session, const QString &line, const QString &refused)
+void noteRefusal(SessionRules &session, const QString &line, const QString &refused, bool hasFailed)
 {
-    session.add({beginning(line) + refused});
+    constexpr qint64 atOnce = 600; // seconds
+    const QString until = hasFailed ? "" : QString::number(QDateTime::currentSecsSinceEpoch() + atOnce);
+    session.add({beginning(line) + until + '\n' + refused});
 }
 
 QString refusedTo(const SessionRules &session, const QString &line)
 {
     for (const QString &rule : session.rules())
-        if (rule.startsWith(beginning(line)))
-            return rule.mid(beginning(line).size());
+        if (const QString told = rule.startsWith(beginning(line)) ? rule.mid(beginning(line).size()) : "", until = told.section('\n', 0, 0);
+            !told.isEmpty() && (until.isEmpty() || until.toLongLong() > QDateTime::currentSecsSinceEpoch()))
+            return told.section('\n', 1);
     return {};
 }

@@ -12,6 +12,7 @@ bool canHold(const QString &named);
 std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding);
 
 // A line that was refused something there ("reach ~/.ssh") is asked about when it comes again in its session, so that the user's yes lets
-// it run without the wall. That is kept among the session's rules, by a word that no tool asks with.
-void noteRefusal(SessionRules &session, const QString &line, const QString &refused);
+// it run without the wall. If it did its work all the same, as a search does, that holds only for the next minutes. It is kept among the
+// session's rules, by a word that no tool asks with.
+void noteRefusal(SessionRules &session, const QString &line, const QString &refused, bool hasFailed);
 QString refusedTo(const SessionRules &session, const QString &line); // empty when nothing was

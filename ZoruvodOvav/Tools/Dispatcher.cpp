@@ -49,7 +49,6 @@ private:
     End approved(const QStringList &rules, bool isCareful);
     void keep(const ApprovalAnswer &answer, bool forSession) const;
     Verdict decide() const;
-    QString refused() const { return request_->tool == "Terminal" ? refusedTo(*context_.sessionRules, request_->subject) : ""; }
     void hold();
     HookCall hookCall() const { return {tool_.label(), request_, summary_}; }
     Hooks::Outcome fire(Kind kind, const Fields &more = {}) const;
@@ -65,6 +64,7 @@ private:
     std::optional<PermissionRequest> request_;
     std::optional<Sandbox> sandbox_;
     std::optional<Wall> wall_;
+    QString refused_; // what a wall kept from this line before
     QStringList free_;
     std::optional<QDateTime> asked_;
 };
@@ -76,6 +76,7 @@ ToolOutput Dispatch::run()
     if (const Hooks::Outcome outcome = fire(Kind::ToolBefore); outcome.stop)
         return ToolOutput::refused("A hook stopped this call: " + *outcome.stop, "Stopped by a hook");
     if (request_) {
+        refused_ = request_->tool == "Terminal" ? refusedTo(*context_.sessionRules, request_->subject) : "";
         if (const End end = confined())
             return *end;
         if (const End end = permitted())
@@ -194,7 +195,7 @@ Dispatch::Verdict Dispatch::decide() const
         }
     }
     const auto decision =
-        context_.permissions->decide(*request_, adding, isCareful || !refused().isEmpty(), ownDeletes, sandbox.has_value(), context_.folder)
+        context_.permissions->decide(*request_, adding, isCareful || !refused_.isEmpty(), ownDeletes, sandbox.has_value(), context_.folder)
             .decision;
     const auto *allow = std::get_if<PermissionDecision::Allow>(&decision);
     return {decision, isCareful, allow && allow->isPlainWork ? sandbox : std::nullopt, free};
@@ -234,9 +235,9 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
     approval.question = request_->question + (isCareful ? " (This session has read outside content.)" : "");
     approval.preview = request_->preview;
     if (!request_->holdsForSession) // else each yes is an "always"
-        approval.rules = isCareful && refused().isEmpty() ? context_.permissions->suggestedRules(*request_, context_.folder) : rules;
+        approval.rules = isCareful && refused_.isEmpty() ? context_.permissions->suggestedRules(*request_, context_.folder) : rules;
     approval.wideRules = approval.rules.isEmpty() ? QStringList() : request_->wideRules;
-    approval.userOnly = !refused().isEmpty() || context_.permissions->isUserOnly(*request_, context_.folder);
+    approval.userOnly = !refused_.isEmpty() || context_.permissions->isUserOnly(*request_, context_.folder);
     approval.forSession = isCareful;
     approval.plain =
         request_->plain.isEmpty() ? ApprovalRequest::plainly(request_->tool, request_->subject, request_->question) : request_->plain;
@@ -246,8 +247,8 @@ Dispatch::End Dispatch::approved(const QStringList &rules, bool isCareful)
         approval.why = (isThread ? "This thread" : "This chat") +
             QString(isFetch ? " has read your private content, and a web address could carry it out."
                             : " has read content written by others, which could try to steer it.");
-    if (!refused().isEmpty())
-        approval.why = "Your rules allow this command, but not that it may " + refused() + '.';
+    if (!refused_.isEmpty())
+        approval.why = "Your rules allow this command, but not that it may " + refused_ + '.';
 
     const UserQuestion question{.request = approval,
         .tool = tool_.label(),

@@ -228,7 +228,7 @@ static QString wayOn(const QString &line, const ShellResult &result, const QList
     const QString note = "\n(A saved rule let this run unasked, and such commands can't " + refused + ". ";
     if (!context.permissions->canAsk() || context.permissions->mode() == PermissionMode::DontAsk)
         return note + "Only the user could allow it more, and nobody can be asked here.)";
-    noteRefusal(*context.sessionRules, line, refused);
+    noteRefusal(*context.sessionRules, line, refused, result.exitCode != 0);
     return note + "If it needs to, run the very same command again: the user is asked then, and after a yes it runs without this limit.)";
 }
 

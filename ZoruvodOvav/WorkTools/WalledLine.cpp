@@ -89,7 +89,7 @@ public:
             text += QString(R"(%1() {
 [ $# = 1 ] || { command %1 "$@"; return; }
 [[ $1 == *:* || -e $1 ]] || { echo "%1: file '$1' does not exist"; return 2; }
-printf '%s\0%1\0%s\0' "$PWD" "$1" >>'%2'
+printf '%s\0' "$PWD" %1 "$1" >>'%2'
 }; )")
                         .arg(opener, asked_.fileName());
         return text;
@@ -185,7 +185,7 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
 {
     const QString &output = result.output;
     static const QRegularExpression raising(
-        "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)", QRegularExpression::MultilineOption);
+        "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)|^(?:newuidmap|snap-confine)\\b", QRegularExpression::MultilineOption);
     if (output.contains(raising))
         return "use sudo and the like";
     if (output.contains(notOpened))
