@@ -139,7 +139,8 @@ static const Login *loginOf(const PlainCommand &command)
              "pnpm install", "yarn add", "yarn install"},
             {"~/.npmrc"}, {"~/.npm"}},
         {{"npm", "npx", "pnpm", "yarn"}, {}, {"~/.npm"}}, // a project's scripts
-        {{"pip install", "pip uninstall", "pip3 install", "pip3 uninstall", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib"}, {"~/.pyenv/shims", "~/.pyenv/versions"}},
+        {{"pip install", "pip uninstall", "pip3 install", "pip3 uninstall", "pipx install"}, {}, {"~/.local/bin", "~/.local/lib"},
+            {"~/.pyenv/shims", "~/.pyenv/versions"}},
         {{"pg_dump", "pg_restore", "psql"}, {"~/.pgpass"}, {}},
         {{"rclone"}, {}, {"~/.config/rclone"}},
         {{"twine"}, {"~/.pypirc"}, {}},

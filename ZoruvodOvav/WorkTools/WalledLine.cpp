@@ -25,11 +25,18 @@ static bool isAddress(const QString &thing)
     return thing.contains(address);
 }
 
-// Whether no program takes it for something to run.
-static bool isDocument(const QString &thing, const QString &folder)
+// Whether the program shows it to the user, and can't take it for something to run. Without a thing it only starts.
+static bool isShownBy(const QString &program, const QString &thing, const QString &folder)
 {
-    static const QRegularExpression type("^(?:image|audio|video)/|^application/(?:epub|msword|pdf|rtf|vnd\\.(?:ms-|oasis|openxml))");
-    return isAddress(thing) || QMimeDatabase().mimeTypeForFile(PathPattern::resolved(thing, folder)).name().contains(type);
+    static const QRegularExpression document("^(?:image|audio|video)/|^application/(?:epub|msword|pdf|rtf|vnd\\.(?:ms-|oasis|openxml))");
+    static const QSet<QString> editors{"code", "codium", "cursor", "featherpad", "geany", "gedit", "gnome-text-editor", "kate", "kwrite",
+        "mousepad", "pluma", "subl", "xed"},
+        fileManagers{"caja", "dolphin", "nautilus", "nemo", "pcmanfm", "pcmanfm-qt", "thunar"};
+    const QFileInfo file(PathPattern::resolved(thing, folder));
+    if (program == "xdg-open")
+        return isAddress(thing) || (!thing.isEmpty() && file.exists() && !Opening::runs(file.filePath()));
+    return thing.isEmpty() || isAddress(thing) || (file.exists() && editors.contains(program)) ||
+        (file.isDir() && fileManagers.contains(program)) || QMimeDatabase().mimeTypeForFile(file).name().contains(document);
 }
 
 // The programs that the desktop's menu has, as they are called. Not those that it gives something to run, as `python3 timer.py`: they would
@@ -50,14 +57,14 @@ static const QSet<QString> &withWindows()
     return programs;
 }
 
-// `xdg-open`, and those that a line only gives a document or a page to open.
+// `xdg-open`, and those that a line only starts or gives something to show.
 static QStringList openersIn(const QString &line, const QString &folder)
 {
     QStringList openers;
     for (const ShellCommand &command : ShellSyntax::commands(line).value_or(QList<ShellCommand>()))
         if (const PlainCommand plain(command.text); !plain.words.isEmpty())
             if (const QString &program = plain.words[0].text; program == "xdg-open" ||
-                (plain.words.size() == 2 && isDocument(plain.words[1].text, folder) && withWindows().contains(program)))
+                (plain.words.size() <= 2 && withWindows().contains(program) && isShownBy(program, plain.words.value(1).text, folder)))
                 openers.append(program);
     openers.removeDuplicates();
     return openers;
@@ -87,8 +94,8 @@ public:
         QString text;
         for (const QString &opener : openers_)
             text += QString(R"(%1() {
-[ $# = 1 ] || { command %1 "$@"; return; }
-[[ $1 == *:* || -e $1 ]] || { echo "%1: file '$1' does not exist"; return 2; }
+[[ $# = 1 || ( $# = 0 && %1 != xdg-open ) ]] && type -P %1 >/dev/null || { command %1 "$@"; return; }
+[[ -z $1 || $1 == *:* || -e $1 ]] || { echo "%1: file '$1' does not exist"; return 2; }
 printf '%s\0' "$PWD" %1 "$1" >>'%2'
 }; )")
                         .arg(opener, asked_.fileName());
@@ -118,16 +125,16 @@ private:
     // Anything behind the wall may ask for it.
     void start(const QString &folder, const QString &program, const QString &thing)
     {
-        const bool isFree = program == "xdg-open";
-        const QString file = PathPattern::resolved(thing.startsWith("file://") ? QUrl(thing).toLocalFile() : thing, folder);
-        if (!openers_.contains(program) ||
-            !(isAddress(thing) || (isFree ? QFileInfo::exists(file) && !Opening::runs(file) : isDocument(file, folder)))) {
+        const QString file = thing.startsWith("file://") ? QUrl(thing).toLocalFile() : thing;
+        if (!openers_.contains(program) || !isShownBy(program, file, folder)) {
             trouble_ += thing + notOpened + '\n';
             return;
         }
-        const QString call = program + " '" + QString(isAddress(thing) ? thing : file).replace('\'', "'\\''") + '\'';
+        const QString shown = file.isEmpty() || isAddress(file) ? file : PathPattern::resolved(file, folder),
+                      call = program + (shown.isEmpty() ? "" : " '" + QString(shown).replace('\'', "'\\''") + '\'');
         const ShellResult result = Wall::around.with(Wall(), [&] {
-            return Shell::runBesideUser(preparation_ + (isFree ? call : "setsid " + call + " >/dev/null 2>&1 &"), folder, 30s, 2000, {});
+            return Shell::runBesideUser(
+                preparation_ + (program == "xdg-open" ? call : "setsid " + call + " >/dev/null 2>&1 &"), folder, 30s, 2000, {});
         });
         if (result.exitCode != 0)
             trouble_ += result.output;
@@ -157,9 +164,9 @@ ShellResult WalledLine::run(const QString &preparation, const QString &line, con
     constexpr QChar begun(0x1e);
     QMap<QString, QString> patience = environment;
     patience["PYENV_REHASH_TIMEOUT"] = "-1";
-    ShellResult result = Shell::runBesideUser("printf '\\036'; PYENV_REHASH_TIMEOUT=0; " + preparation +
-            (outside ? outside->functions() : "") + line,
-        folder, timeout, outputLimit, patience);
+    ShellResult result =
+        Shell::runBesideUser("printf '\\036'; PYENV_REHASH_TIMEOUT=0; " + preparation + (outside ? outside->functions() : "") + line,
+            folder, timeout, outputLimit, patience);
     const qsizetype said = result.output.indexOf(begun) + 1;
     result.output.remove(0, said);
     result.totalBytes -= said;
@@ -218,7 +225,8 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
         {QRegularExpression("fe_sendauth: no password supplied"), "~/.pgpass"},
         {QRegularExpression("^npm (?:error|ERR!) code (?:E40[134]|ENEEDAUTH)", QRegularExpression::MultilineOption), "~/.npmrc"}};
     for (const auto &[words, place] : silent)
-        if (output.contains(words) && wall.keeps(PathPattern::resolved(place, "/")))
+        if (const QString login = PathPattern::resolved(place, "/");
+            output.contains(words) && wall.accessTo(login) == Wall::Access::None && wall.keeps(login))
             return "reach " + place;
     // An editor without a screen says nothing at all.
     if (result.exitCode.value_or(0) != 0 && (output.isEmpty() || output.contains(noDatabase)))
