@@ -139,7 +139,7 @@ TEST_F(WalledLines, DoWhatPeopleDoEveryDay)
         "printf 'a:\\n\\tcp -r t u\\n' > Makefile && make a", "node -e 'require(\"fs\").writeFileSync(\"n\", \"\")'",
         "ffmpeg -v error -f lavfi -i testsrc=d=1:s=64x64 v.mp4 && ffprobe -v error v.mp4",
         "echo m > " + data + "/agents/ada/memory/MEMORY.md", "tar czf t.tgz t && rm -r t && tar xf t.tgz && sort t/1.txt > /dev/null",
-        "(sleep 0.1; true) & wait; kill -0 $$"};
+        "(sleep 0.1; true) & wait; kill -0 $$", "ssh -G -o ControlMaster=auto a.test | grep -qx 'controlmaster false'"};
     for (const QString &line : lines) {
         const ToolOutput output = run(line);
         EXPECT_TRUE(output.succeeded) << qPrintable(line + '\n' + output.text);
@@ -198,6 +198,14 @@ TEST_F(WalledLines, RunWithoutTheWallWhenTheUserSaysYes)
         const QString output = call("run_terminal_command", {{"command", line}}).text;
         EXPECT_TRUE(output.contains("can't make, move or delete files right in ~, only in its folders")) << qPrintable(output);
     }
+}
+
+TEST_F(WalledLines, SayWhichCommandGetsItsLoginAlone)
+{
+    const auto commands = *ShellSyntax::commands("cd a && git pull && make");
+    EXPECT_EQ(wouldReachAlone(commands, "reach ~/.ssh"), "git pull");
+    EXPECT_EQ(wouldReachAlone(commands, "reach ~/.netrc2"), "");
+    EXPECT_EQ(wouldReachAlone({{"git pull"}}, "reach ~/.ssh"), "");
 }
 
 // A search did its work without the keys: on the next day it isn't asked about.

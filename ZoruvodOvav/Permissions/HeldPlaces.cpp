@@ -241,6 +241,15 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
     return wall;
 }
 
+QString wouldReachAlone(const QList<ShellCommand> &commands, const QString &refused)
+{
+    for (const ShellCommand &command : commands.size() > 1 ? commands : QList<ShellCommand>())
+        if (const Login *login = loginOf(PlainCommand(command.text)))
+            if (std::ranges::any_of(login->read, [&](const QString &place) { return Files::isAtOrIn(refused.section(' ', 1), place); }))
+                return command.text;
+    return {};
+}
+
 static QString beginning(const QString &line)
 {
     return "Refused(" + line + ")\n";

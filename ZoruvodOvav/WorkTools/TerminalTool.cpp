@@ -213,7 +213,8 @@ cat "$said"; rm "$said"
 }; )";
 
 // What an agent is told when the wall kept something from a line that only a saved rule allows. When it comes again, the user is asked.
-static QString wayOn(const QString &line, const ShellResult &result, const QList<NamedFile> &files, const ToolContext &context)
+static QString wayOn(const QString &line, const QList<ShellCommand> &commands, const ShellResult &result, const QList<NamedFile> &files,
+    const ToolContext &context)
 {
     QStringList folders{PathPattern::resolved(context.folder, QDir::homePath())}, changed;
     for (const NamedFile &file : files)
@@ -226,6 +227,8 @@ static QString wayOn(const QString &line, const ShellResult &result, const QList
     if (refused.isEmpty())
         return {};
     const QString note = "\n(A saved rule let this run unasked, and such commands can't " + refused + ". ";
+    if (const QString command = wouldReachAlone(commands, refused); !command.isEmpty())
+        return note + "This one can, in a line without the others: " + command + ")";
     if (!context.permissions->canAsk() || context.permissions->mode() == PermissionMode::DontAsk)
         return note + "Only the user could allow it more, and nobody can be asked here.)";
     noteRefusal(*context.sessionRules, line, refused, result.exitCode != 0);
@@ -256,7 +259,7 @@ ToolOutput TerminalTool::run(const ToolInput &input, const ToolContext &context)
     if (result.totalBytes > keptBytes)
         output.text += QString("The output was cut to its first %1 of %2 bytes.\n").arg(keptBytes).arg(result.totalBytes);
     output.text += result.output.isEmpty() ? "(no output)" : "Output:\n" + result.output;
-    output.text += wayOn(line, result, files, context);
+    output.text += wayOn(line, commands, result, files, context);
 
     if (result.timedOut)
         output.summary.prepend(QString("Stopped after %1 seconds, ").arg(limit_.count()));

@@ -5,6 +5,7 @@
 #include "Platform/Files.h"
 #include "Platform/Programs/Opening.h"
 #include "Platform/Task.h"
+#include "Platform/ThisProgram.h"
 #include "Platform/Trouble.h"
 
 #include <QDirIterator>
@@ -160,13 +161,16 @@ ShellResult WalledLine::run(const QString &preparation, const QString &line, con
     if (const QStringList openers = openersIn(line, folder); !openers.isEmpty())
         outside.emplace(openers, preparation);
     // Login files may miss what is behind the wall, which says nothing of the line. There, `pyenv` would try for a minute to renew its
-    // programs, and for a second in the line, which may have installed some.
+    // programs, and for a second in the line, which may have installed some. And `ssh` shares no connection, see Resources/walled/ssh.
     constexpr QChar begun(0x1e);
-    QMap<QString, QString> patience = environment;
-    patience["PYENV_REHASH_TIMEOUT"] = "-1";
-    ShellResult result =
-        Shell::runBesideUser("printf '\\036'; PYENV_REHASH_TIMEOUT=0; " + preparation + (outside ? outside->functions() : "") + line,
-            folder, timeout, outputLimit, patience);
+    QMap<QString, QString> values = environment;
+    values.insert({{"PYENV_REHASH_TIMEOUT", "-1"}, {"WALLED", ThisProgram::resource("walled")}});
+    static const QString start = R"(printf '\036'; PYENV_REHASH_TIMEOUT=0; PATH=$WALLED:$PATH
+scp() { command scp -S ssh "$@"; }
+sftp() { command sftp -S ssh "$@"; }
+)";
+    const QString text = start + preparation + (outside ? outside->functions() : "");
+    ShellResult result = Shell::runBesideUser(text + line, folder, timeout, outputLimit, values);
     const qsizetype said = result.output.indexOf(begun) + 1;
     result.output.remove(0, said);
     result.totalBytes -= said;
