@@ -133,7 +133,7 @@ static const Login *loginOf(const PlainCommand &command)
         {{"go install"}, {}, {"~/go/bin", "~/go/pkg"}},
         {{"go"}, {}, {"~/go/pkg"}},
         {{"gpg"}, {}, {"~/.gnupg"}},
-        {{"helm", "kubectl"}, {"~/.kube"}, {"~/.kube/cache"}},
+        {{"helm", "kubectl"}, {"~/.kube", "~/.aws", "~/.azure"}, {"~/.kube/cache"}, {"~/.config/gcloud"}}, // a cloud's own login, too
         {{"libreoffice", "soffice"}, {}, {"~/.config/libreoffice"}},
         {{"npm add", "npm audit", "npm ci", "npm i", "npm install", "npm outdated", "npm publish", "npm update", "npm view", "pnpm add",
              "pnpm install", "yarn add", "yarn install"},

@@ -227,6 +227,8 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
             "~/.ssh"},
         {QRegularExpression("^error: gpg failed to sign", QRegularExpression::MultilineOption), "~/.gnupg"},
         {QRegularExpression("fe_sendauth: no password supplied"), "~/.pgpass"},
+        {QRegularExpression("Unable to locate credentials|No valid credential sources|CredentialsProviderError"), "~/.aws"},
+        {QRegularExpression("efault credentials were not found|not automatically determine credentials"), "~/.config/gcloud"},
         {QRegularExpression("^npm (?:error|ERR!) code (?:E40[134]|ENEEDAUTH)", QRegularExpression::MultilineOption), "~/.npmrc"}};
     for (const auto &[words, place] : silent)
         if (const QString login = PathPattern::resolved(place, "/");

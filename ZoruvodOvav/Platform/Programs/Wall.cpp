@@ -103,7 +103,8 @@ Places everywhere(const QMap<QString, Access> &named)
             places[place] = std::min(access, places.value(place, access));
     // What is allowed in one of its places is allowed in all, so the way to a mount that has such a place counts in the others, too.
     for (const Mount &mount : mounts)
-        if (const auto next = places.lowerBound(mount.place); mount.place != "/" && next != places.cend() && isIn(next.key(), mount.place))
+        if (const auto next = places.lowerBound(mount.place + '/');
+            mount.place != "/" && (places.contains(mount.place) || (next != places.cend() && isIn(next.key(), mount.place))))
             for (const QByteArray &point : elsewhere(mount.place, true, mounts))
                 places.insert(point + "/*", Access::Reading);
     return places;
