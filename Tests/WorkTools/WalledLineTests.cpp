@@ -64,8 +64,9 @@ protected:
 
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path());
     const QList<std::pair<QString, QByteArray>> files{{"/.ssh/id_rsa", "KEY"}, {"/.aws/credentials", "KEY"}, {"/Taxes/2026.md", "KEY"},
-        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"}, {"/.config/a.conf", ""},
-        {"/Documents/a.txt", "a"}, {"/snap/README", "a"}, {"/b.txt", "b"}};
+        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"},
+        {"/XDG_DATA_HOME/applications/code.desktop", "Exec=code %F"}, {"/.config/a.conf", ""}, {"/Documents/a.txt", "a"},
+        {"/snap/README", "a"}, {"/b.txt", "b"}};
     const QByteArray programs = qgetenv("PATH");
 };
 
@@ -231,6 +232,9 @@ TEST_F(WalledLines, OpenThingsForTheUserOutside)
     QFile::remove(home + "/saved.txt");
     write("picture.png", "print(6 * 7)");
     EXPECT_TRUE(run("python3 picture.png").text.contains("42")); // which some program of the menu is written for
+    QFile::copy(path("xdg-open"), path("code"));
+    EXPECT_TRUE(run("code letter.txt").succeeded && eventually([&] { return QFile::exists(home + "/saved.txt"); }));
+    QFile::remove(home + "/saved.txt");
     EXPECT_FALSE(run("xdg-open xdg-open").succeeded); // a program
     EXPECT_FALSE(run("xdg-open missing.txt").succeeded);
     EXPECT_FALSE(QFile::exists(home + "/saved.txt"));

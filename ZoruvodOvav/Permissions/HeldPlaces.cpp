@@ -96,7 +96,7 @@ static void make(const QString &folder)
 // What programs need of that which is held, by themselves or with their second word.
 struct Login {
     QStringList programs, read, changed;
-    QStringList managed{}; // changed, too, where another program has installed it
+    QStringList present{}; // changed, too, but never made
     bool isSignature = false; // only for who signs all that is committed
 };
 
@@ -233,7 +233,7 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
                 make(PathPattern::resolved(place, "/"));
                 give(place, Access::Writing);
             }
-            for (const QString &place : login->managed)
+            for (const QString &place : login->present)
                 if (QFileInfo(PathPattern::resolved(place, "/")).isDir())
                     give(place, Access::Writing);
         }
@@ -264,9 +264,12 @@ void noteRefusal(SessionRules &session, const QString &line, const QString &refu
 
 QString refusedTo(const SessionRules &session, const QString &line)
 {
-    for (const QString &rule : session.rules())
-        if (const QString told = rule.startsWith(beginning(line)) ? rule.mid(beginning(line).size()) : "", until = told.section('\n', 0, 0);
-            !told.isEmpty() && (until.isEmpty() || until.toLongLong() > QDateTime::currentSecsSinceEpoch()))
+    for (const QString &rule : session.rules()) {
+        if (!rule.startsWith(beginning(line)))
+            continue;
+        const QString told = rule.mid(beginning(line).size()), until = told.section('\n', 0, 0);
+        if (until.isEmpty() || until.toLongLong() > QDateTime::currentSecsSinceEpoch())
             return told.section('\n', 1);
+    }
     return {};
 }

@@ -95,7 +95,7 @@ public:
         QString text;
         for (const QString &opener : openers_)
             text += QString(R"(%1() {
-[[ $# = 1 || ( $# = 0 && %1 != xdg-open ) ]] && type -P %1 >/dev/null || { command %1 "$@"; return; }
+[[ $# = 1 || ( $# = 0 && %1 != xdg-open && /dev/stdin -ef /dev/null ) ]] && type -P %1 >/dev/null || { command %1 "$@"; return; }
 [[ -z $1 || $1 == *:* || -e $1 ]] || { echo "%1: file '$1' does not exist"; return 2; }
 printf '%s\0' "$PWD" %1 "$1" >>'%2'
 }; )")
