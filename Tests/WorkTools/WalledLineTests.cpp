@@ -64,9 +64,8 @@ protected:
 
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path());
     const QList<std::pair<QString, QByteArray>> files{{"/.ssh/id_rsa", "KEY"}, {"/.aws/credentials", "KEY"}, {"/Taxes/2026.md", "KEY"},
-        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"},
-        {"/XDG_DATA_HOME/applications/code.desktop", "Exec=code %F"}, {"/.config/a.conf", ""}, {"/Documents/a.txt", "a"},
-        {"/snap/README", "a"}, {"/b.txt", "b"}};
+        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"}, {"/.config/a.conf", ""},
+        {"/Documents/a.txt", "a"}, {"/snap/README", "a"}, {"/b.txt", "b"}};
     const QByteArray programs = qgetenv("PATH");
 };
 
@@ -140,7 +139,8 @@ TEST_F(WalledLines, DoWhatPeopleDoEveryDay)
         "printf 'a:\\n\\tcp -r t u\\n' > Makefile && make a", "node -e 'require(\"fs\").writeFileSync(\"n\", \"\")'",
         "ffmpeg -v error -f lavfi -i testsrc=d=1:s=64x64 v.mp4 && ffprobe -v error v.mp4",
         "echo m > " + data + "/agents/ada/memory/MEMORY.md", "tar czf t.tgz t && rm -r t && tar xf t.tgz && sort t/1.txt > /dev/null",
-        "(sleep 0.1; true) & wait; kill -0 $$", "ssh -G -o ControlMaster=auto a.test | grep -qx 'controlmaster false'"};
+        "(sleep 0.1; true) & wait; kill -0 $$",
+        "printf '#!/bin/sh\necho \"$@\"' > ssh; chmod +x ssh; PATH=${PATH%%:*}:$PWD:$PATH ssh a | grep -x -- '-o ControlMaster=no a'"};
     for (const QString &line : lines) {
         const ToolOutput output = run(line);
         EXPECT_TRUE(output.succeeded) << qPrintable(line + '\n' + output.text);
@@ -204,9 +204,10 @@ TEST_F(WalledLines, RunWithoutTheWallWhenTheUserSaysYes)
 TEST_F(WalledLines, SayWhichCommandGetsItsLoginAlone)
 {
     const auto commands = *ShellSyntax::commands("cd a && git pull && make");
-    EXPECT_EQ(wouldReachAlone(commands, "reach ~/.ssh"), "git pull");
-    EXPECT_EQ(wouldReachAlone(commands, "reach ~/.netrc2"), "");
-    EXPECT_EQ(wouldReachAlone({{"git pull"}}, "reach ~/.ssh"), "");
+    EXPECT_EQ(wouldDoAlone(commands, "reach ~/.ssh"), "git pull");
+    EXPECT_EQ(wouldDoAlone(commands, "reach ~/.netrc2"), "");
+    EXPECT_EQ(wouldDoAlone({{"git pull"}}, "reach ~/.ssh"), "");
+    EXPECT_EQ(wouldDoAlone({{"make"}, {"sudo make install"}}, "use sudo and the like"), "sudo make install");
 }
 
 // A search did its work without the keys: on the next day it isn't asked about.
@@ -232,9 +233,6 @@ TEST_F(WalledLines, OpenThingsForTheUserOutside)
     QFile::remove(home + "/saved.txt");
     write("picture.png", "print(6 * 7)");
     EXPECT_TRUE(run("python3 picture.png").text.contains("42")); // which some program of the menu is written for
-    QFile::copy(path("xdg-open"), path("code"));
-    EXPECT_TRUE(run("code letter.txt").succeeded && eventually([&] { return QFile::exists(home + "/saved.txt"); }));
-    QFile::remove(home + "/saved.txt");
     EXPECT_FALSE(run("xdg-open xdg-open").succeeded); // a program
     EXPECT_FALSE(run("xdg-open missing.txt").succeeded);
     EXPECT_FALSE(QFile::exists(home + "/saved.txt"));

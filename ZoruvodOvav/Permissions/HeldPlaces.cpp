@@ -241,12 +241,15 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
     return wall;
 }
 
-QString wouldReachAlone(const QList<ShellCommand> &commands, const QString &refused)
+QString wouldDoAlone(const QList<ShellCommand> &commands, const QString &refused)
 {
-    for (const ShellCommand &command : commands.size() > 1 ? commands : QList<ShellCommand>())
-        if (const Login *login = loginOf(PlainCommand(command.text)))
-            if (std::ranges::any_of(login->read, [&](const QString &place) { return Files::isAtOrIn(refused.section(' ', 1), place); }))
-                return command.text;
+    const auto isNeeded = [&](const QString &place) { return Files::isAtOrIn(refused.section(' ', 1), place); };
+    for (const ShellCommand &command : commands.size() > 1 ? commands : QList<ShellCommand>()) {
+        const PlainCommand plain(command.text);
+        const Login *login = loginOf(plain);
+        if ((refused.startsWith("use sudo") && isRaised(plain)) || (login && std::ranges::any_of(login->read, isNeeded)))
+            return command.text;
+    }
     return {};
 }
 

@@ -11,8 +11,9 @@ bool canHold(const QString &named);
 // and a program that needs a login of its own gets that one. Nothing when such a line may do anything.
 std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding);
 
-// The command that would have got its login, had it stood alone: "git pull" in "git pull && make". Empty when there is none.
-QString wouldReachAlone(const QList<ShellCommand> &commands, const QString &refused);
+// The command that would have had no such limit, had it stood alone, since it gets its login then: "git pull" in "git pull && make". Empty
+// when there is none.
+QString wouldDoAlone(const QList<ShellCommand> &commands, const QString &refused);
 
 // A line that was refused something there ("reach ~/.ssh") is asked about when it comes again in its session, so that the user's yes lets
 // it run without the wall. If it did its work all the same, as a search does, that holds only for the next minutes. It is kept among the

@@ -227,7 +227,7 @@ static QString wayOn(const QString &line, const QList<ShellCommand> &commands, c
     if (refused.isEmpty())
         return {};
     const QString note = "\n(A saved rule let this run unasked, and such commands can't " + refused + ". ";
-    if (const QString command = wouldReachAlone(commands, refused); !command.isEmpty())
+    if (const QString command = wouldDoAlone(commands, refused); !command.isEmpty())
         return note + "This one can, in a line without the others: " + command + ")";
     if (!context.permissions->canAsk() || context.permissions->mode() == PermissionMode::DontAsk)
         return note + "Only the user could allow it more, and nobody can be asked here.)";
