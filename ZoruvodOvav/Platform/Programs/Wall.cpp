@@ -135,13 +135,16 @@ private:
         throw Failure(QString("Your keys couldn't be kept from a command: %1.").arg(QString::fromLocal8Bit(std::strerror(errno))));
     }
 
-    // `name` lies in the open folder.
-    void open(int folder, const char *name, const QByteArray &path, Access access) const
+    // `name` lies in the open folder. Most are files, which are allowed at the first try when that is known.
+    void open(int folder, const char *name, const QByteArray &path, Access access, bool isFile = false) const
     {
         const QByteArray below = path == "/" ? path : path + '/';
         const auto next = places_.lowerBound(below);
         const bool isAround = next != places_.cend() && next.key().startsWith(below);
-        const quint64 wanted = access == Access::Writing ? everything() : access == Access::Reading ? reading : 0;
+        const quint64 wanted = (access == Access::Writing          ? everything()
+                                       : access == Access::Reading ? reading
+                                                                   : 0) &
+            (isFile ? onFiles : everything());
         if (!wanted && !isAround)
             return;
         const Descriptor there(::openat(folder, name, O_PATH | O_CLOEXEC | O_NOFOLLOW));
@@ -160,7 +163,7 @@ private:
         while (const dirent *entry = entries ? ::readdir(entries.get()) : nullptr) {
             const QByteArray inside(entry->d_name);
             if (inside != "." && inside != ".." && entry->d_type != DT_LNK) // what a link leads to has its own place
-                open(::dirfd(entries.get()), entry->d_name, below + inside, places_.value(below + inside, access));
+                open(::dirfd(entries.get()), entry->d_name, below + inside, places_.value(below + inside, access), entry->d_type == DT_REG);
         }
         // One that can only be passed through, as /home may be.
         QSet<QByteArray> known;
