@@ -4,9 +4,11 @@
 #include "Permissions/PlainCommand.h"
 #include "Platform/Files.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QRegularExpression>
+#include <QStandardPaths>
 #include <sys/stat.h>
 
 using Access = Wall::Access;
@@ -77,6 +79,20 @@ static void holdPrograms(Wall &wall)
     for (const QString &place : qEnvironmentVariable("PATH").split(':').filter(ofUser))
         if (QFileInfo(place).isDir())
             hold(wall, Files::resolved(place), Access::Reading);
+}
+
+// This program itself, with the rules that it brings. Not where people keep all sorts of things, since nothing new could come beside it.
+static void holdItself(Wall &wall)
+{
+    static const QString inside = "/Contents/MacOS";
+    const QString folder = Files::resolved(QCoreApplication::applicationDirPath());
+    if (!folder.endsWith(".app" + inside))
+        return;
+    const QString app = folder.chopped(inside.size());
+    for (const auto kind : {QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation})
+        if (Files::resolved(QStandardPaths::writableLocation(kind)) == app.section('/', 0, -2))
+            return;
+    hold(wall, app, Access::Reading);
 }
 
 static void open(Wall &wall, const QString &path, Access access)
@@ -214,6 +230,7 @@ std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionR
     holdAll(wall, rules.ask + rules.userOnly);
     holdLinkedSettings(wall);
     holdPrograms(wall);
+    holdItself(wall);
     for (const RulePattern &rule : own + rulePatterns(adding).value(request.tool))
         if (std::ranges::any_of(
                 commands, [&](const PlainCommand &command) { return rule.matches(command.ran.value_or(""), request.matching); }))
