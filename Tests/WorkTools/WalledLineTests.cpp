@@ -162,7 +162,8 @@ TEST_F(WalledLines, GetTheLoginsThatTheyNeed)
         {"rsync -ave ./x a b:", "/.ssh/id_rsa", Access::None},
         {"npm install", "/.npmrc", Access::Reading},
         {"npm test", "/.npmrc", Access::None},
-        {"python3 -m pip install a", "/.local/lib/python3", Access::Writing},
+        {"pip install a", "/.local/lib/python3", Access::Writing},
+        {"python3 -m pip install a", "/.local/lib/python3", Access::Reading}, // ./pip.py would be run
         {"aws s3 ls", "/.ssh/id_rsa", Access::None},
         {"aws s3 ls", "/.aws/credentials", Access::Reading},
         {"gpg -d Taxes.gpg", "/Taxes/2026.md", Access::None},

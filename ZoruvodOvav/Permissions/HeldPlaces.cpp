@@ -161,9 +161,8 @@ static const Login *loginOf(const PlainCommand &command)
         {{"rclone"}, {}, {"~/.config/rclone"}},
         {{"twine"}, {"~/.pypirc"}, {}},
     };
-    const bool isModule = command.words.size() > 2 && command.words[0].text.startsWith("python") && command.words[1].text == "-m";
-    const QList<ShellWord> words = command.words.mid(isModule ? 2 : 0); // "python3 -m pip install"
-    const QString program = words.isEmpty() ? "" : words[0].text;
+    const QList<ShellWord> &words = command.words;
+    const QString program = words.value(0).text;
     QString whole = program;
     for (qsizetype at = 1; whole == program && at < words.size(); ++at)
         if (const QString &word = words[at].text; word == "-C")

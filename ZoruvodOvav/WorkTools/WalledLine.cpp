@@ -26,6 +26,24 @@ static bool isAddress(const QString &thing)
     return thing.contains(address);
 }
 
+// The programs that the desktop's menu has, as they are called. Not those that it gives something to run, as `python3 timer.py`: they would
+// run what is called a picture, too. With each the kinds of files that it says it opens.
+static const QHash<QString, QString> &withWindows()
+{
+    static const QHash<QString, QString> programs = [] {
+        constexpr auto lines = QRegularExpression::MultilineOption;
+        const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)\"?(?: +(?:-\\S*|%\\w))* *$", lines),
+            inTerminal("^Terminal=true|^Categories=.*Terminal", lines), kinds("^MimeType=(.*)$", lines);
+        QHash<QString, QString> programs;
+        for (const QString &place : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
+            for (QDirIterator launchers(place, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories); launchers.hasNext();)
+                if (const QString text = Files::textIfReadable(launchers.next()).value_or(""); !text.contains(inTerminal))
+                    programs[call.match(text).captured(1)] += kinds.match(text).captured(1) + ';';
+        return programs;
+    }();
+    return programs;
+}
+
 // Whether the program shows it to the user, and can't take it for something to run. Without a thing it only starts.
 static bool isShownBy(const QString &program, const QString &thing, const QString &folder)
 {
@@ -36,26 +54,9 @@ static bool isShownBy(const QString &program, const QString &thing, const QStrin
     const QFileInfo file(PathPattern::resolved(thing, folder));
     if (program == "xdg-open")
         return isAddress(thing) || (!thing.isEmpty() && file.exists() && !Opening::runs(file.filePath()));
+    const QString kind = QMimeDatabase().mimeTypeForFile(file).name();
     return thing.isEmpty() || isAddress(thing) || (file.exists() && editors.contains(program)) ||
-        (file.isDir() && fileManagers.contains(program)) || QMimeDatabase().mimeTypeForFile(file).name().contains(document);
-}
-
-// The programs that the desktop's menu has, as they are called. Not those that it gives something to run, as `python3 timer.py`: they would
-// run what is called a picture, too.
-static const QSet<QString> &withWindows()
-{
-    static const QSet<QString> programs = [] {
-        constexpr auto lines = QRegularExpression::MultilineOption;
-        const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)\"?(?: +(?:-\\S*|%\\w))* *$", lines),
-            inTerminal("^Terminal=true|^Categories=.*Terminal", lines);
-        QSet<QString> programs;
-        for (const QString &place : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
-            for (QDirIterator launchers(place, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories); launchers.hasNext();)
-                if (const QString text = Files::textIfReadable(launchers.next()).value_or(""); !text.contains(inTerminal))
-                    programs.insert(call.match(text).captured(1));
-        return programs;
-    }();
-    return programs;
+        (file.isDir() && fileManagers.contains(program)) || (kind.contains(document) && withWindows().value(program).contains(kind));
 }
 
 // `xdg-open`, and those that a line only starts or gives something to show.
@@ -133,9 +134,10 @@ private:
         }
         const QString shown = file.isEmpty() || isAddress(file) ? file : PathPattern::resolved(file, folder),
                       call = program + (shown.isEmpty() ? "" : " '" + QString(shown).replace('\'', "'\\''") + '\'');
+        // Some programs run what they find in the folder that they are started in.
         const ShellResult result = Wall::around.with(Wall(), [&] {
             return Shell::runBesideUser(
-                preparation_ + (program == "xdg-open" ? call : "setsid " + call + " >/dev/null 2>&1 &"), folder, 30s, 2000, {});
+                preparation_ + (program == "xdg-open" ? call : "setsid " + call + " >/dev/null 2>&1 &"), QDir::homePath(), 30s, 2000, {});
         });
         if (result.exitCode != 0)
             trouble_ += result.output;
