@@ -6,13 +6,13 @@
 
 #include <QDir>
 #include <QDirIterator>
-#include <QRegularExpression>
 #include <QSet>
+#include <filesystem>
 #include <unistd.h>
 
 namespace {
 
-// A second link to each file keeps its words, whatever is put in its place.
+// A second link to each file keeps its words, whatever is put in its place. Programs that write into the file itself change both.
 struct Spares {
     explicit Spares(const QString &folder) :
         top(Files::resolved(folder)), links(top + "/.git/spared"), since(top + "/.git/spared-since") { }
@@ -21,7 +21,8 @@ struct Spares {
     QString link(const QString &name) const { return links + '/' + name; }
     QStringList names() const;
     QStringList changed() const;
-    bool isCurrent(const QString &name) const { return Files::stamp(place(name)) == Files::stamp(link(name)); }
+    void drop(const QString &name) const;
+    void renew(const QString &name) const;
 
     const QString top, links;
     const QString since; // the last line of git's journal then
@@ -36,12 +37,20 @@ static bool isThere(const QString &path)
     return Files::resolved(around) == around;
 }
 
+static bool isFile(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.isFile() && !file.isSymLink();
+}
+
+// But for those of a repository.
 static QStringList filesIn(const QString &folder)
 {
     QStringList names;
     QDirIterator files(folder, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
     while (files.hasNext())
-        names.append(files.next().mid(folder.size() + 1));
+        if (const QString name = files.next().mid(folder.size() + 1); !('/' + name).contains("/.git/"))
+            names.append(name);
     return names;
 }
 
@@ -50,11 +59,53 @@ QStringList Spares::names() const
     return isThere(links + "/a") ? filesIn(links) : QStringList();
 }
 
+static bool isSame(const QString &file, const QString &other)
+{
+    const std::optional<Files::Stamp> one = Files::stamp(file), two = Files::stamp(other);
+    return one && two && one->size == two->size && one->modified == two->modified;
+}
+
 QStringList Spares::changed() const
 {
     QStringList changed = names();
-    changed.removeIf([&](const QString &name) { return isCurrent(name); });
+    changed.removeIf([&](const QString &name) { return isSame(place(name), link(name)); });
     return changed;
+}
+
+void Spares::drop(const QString &name) const
+{
+    QFile::remove(link(name));
+    if (name.contains('/'))
+        QDir(links).rmpath(name.section('/', 0, -2));
+}
+
+// Keeps the file as it is now; nothing when it's gone.
+void Spares::renew(const QString &name) const
+{
+    namespace fs = std::filesystem;
+    drop(name);
+    const fs::path from = QFile::encodeName(place(name)).toStdString(), to = QFile::encodeName(link(name)).toStdString();
+    constexpr uintmax_t largestCopied = 1'000'000;
+    std::error_code error;
+    if (!isFile(place(name)) || !isThere(place(name)))
+        return;
+    Files::makeFolder(link(name).section('/', 0, -2));
+    if (!isThere(link(name)))
+        return;
+    fs::create_hard_link(from, to, error);
+    if (!error || fs::file_size(from, error) > largestCopied || error)
+        return;
+    // Some disks have no links.
+    fs::copy_file(from, to, error);
+    if (!error)
+        fs::last_write_time(to, fs::last_write_time(from, error), error);
+    if (error)
+        drop(name);
+}
+
+static QSet<QString> setOf(const QStringList &names)
+{
+    return {names.begin(), names.end()};
 }
 
 static QString journal(const Spares &spares)
@@ -62,19 +113,140 @@ static QString journal(const Spares &spares)
     return Files::textIfReadable(spares.top + "/.git/logs/HEAD").value_or("").trimmed();
 }
 
-// Whether git went elsewhere since: a snapshot leaves the files as they are.
-static bool hasMoved(const Spares &spares)
+namespace {
+
+// What git may have put into the folder since the spares were made.
+struct Way {
+    explicit Way(const Spares &spares);
+    void add(const QString &state, const QString &folder);
+    // Whether git had something in the file's place, or in that of a folder around it.
+    bool met(const QString &name) const;
+
+    QMap<QString, QSet<QString>> files; // with git's names of their contents
+    bool isWhole; // the journal tells all
+};
+
+}
+
+void Way::add(const QString &state, const QString &folder)
 {
-    static const QRegularExpression snapshot("\tcommit(?: \\((?:initial|amend)\\))?: ");
+    try {
+        const QString tree = Git::run({"ls-tree", "-rz", state}, folder); // "100644 blob 1f0c…\ta.md"
+        for (const QString &entry : tree.split(QChar(0), Qt::SkipEmptyParts))
+            files[entry.section('\t', 1)].insert(entry.section('\t', 0, 0).section(' ', 2));
+    } catch (const Failure &) {
+        isWhole = false; // it is there no more
+    }
+}
+
+Way::Way(const Spares &spares)
+{
     const QString steps = journal(spares), last = Files::textIfReadable(spares.since).value_or("");
     const qsizetype known = last.isEmpty() ? -1 : steps.lastIndexOf(last);
-    const QStringList lines = steps.mid(known < 0 ? 0 : known + last.size()).split('\n', Qt::SkipEmptyParts);
-    return !std::ranges::all_of(lines, [](const QString &line) { return line.contains(snapshot); });
+    isWhole = known >= 0;
+    QSet<QString> states;
+    for (const QString &line : steps.mid(isWhole ? known + last.size() : 0).split('\n', Qt::SkipEmptyParts)) {
+        const QString state = line.section(' ', 1, 1), done = line.section('\t', 1);
+        if (done.startsWith("commit (merge)"))
+            states.insert(state + "^2");
+        else if (!done.startsWith("commit") && !done.contains("(continue)")) // these leave the files as they are
+            states.insert(state);
+        isWhole = isWhole && !done.startsWith("reset"); // also of a merge that was given up: nothing names the other side
+    }
+    if (!isWhole)
+        for (const QString &state : Git::run({"for-each-ref", "--format=%(objectname)", "refs/heads", "refs/remotes"}, spares.top)
+                                            .split('\n', Qt::SkipEmptyParts) +
+                QStringList{"FETCH_HEAD"})
+            states.insert(state);
+    for (const QString &state : states)
+        add(state, spares.top);
+}
+
+bool Way::met(const QString &name) const
+{
+    const auto inside = files.lowerBound(name + '/');
+    bool met = files.contains(name) || (inside != files.end() && inside.key().startsWith(name + '/'));
+    for (QString around = name.section('/', 0, -2); !around.isEmpty() && !met; around = around.section('/', 0, -2))
+        met = files.contains(around);
+    return met;
+}
+
+// Git's name of what a file holds, and nothing when it isn't there or can't be read.
+static QString content(const QString &file, const QString &name, const QString &folder)
+{
+    try {
+        return isFile(file) ? Git::run({"hash-object", "--path=" + name, "--", file}, folder).trimmed() : QString();
+    } catch (const Failure &) {
+        return {};
+    }
+}
+
+static bool isInGit(const QString &content, const QString &folder)
+{
+    try {
+        Git::run({"cat-file", "-e", content}, folder);
+        return true;
+    } catch (const Failure &) {
+        return false;
+    }
+}
+
+// The Trash names the folder that it comes from, where it can be put back.
+static void trash(const QString &name, const Spares &spares)
+{
+    const QString around = spares.place(name).section('/', 0, -2);
+    const QString beside = around + '/' + Files::freeName(around, name.section('/', -1));
+    const auto move = [](const QString &from, const QString &to) { return ::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0; };
+    const bool isBeside = isThere(beside) && move(spares.link(name), beside);
+    try {
+        Files::trash(isBeside ? beside : spares.link(name));
+    } catch (const Failure &) {
+        if (isBeside)
+            move(beside, spares.link(name));
+        throw;
+    }
+}
+
+static bool putBack(const QString &name, const Spares &spares)
+{
+    const QString place = spares.place(name), around = place.section('/', 0, -2);
+    return isThere(place) && QDir().mkpath(around) && ::rename(QFile::encodeName(spares.link(name)), QFile::encodeName(place)) == 0;
+}
+
+// Those in the snapshots have to wait until git leaves this state, or until they are taken out. It gives them.
+static QSet<QString> settle(const Spares &spares, bool isLastChance)
+{
+    const QStringList changed = spares.changed();
+    if (changed.isEmpty())
+        return {};
+    const Way way(spares);
+    const QSet<QString> held = setOf(Git::run({"ls-files", "-z"}, spares.top).split(QChar(0), Qt::SkipEmptyParts));
+    // The user has put these in, or they would be out by now.
+    const QSet<QString> staying = isLastChance ? setOf(Git::ignored(changed, spares.top)) : QSet<QString>();
+    QSet<QString> waiting;
+    for (const QString &name : changed) {
+        if (held.contains(name) && !staying.contains(name)) {
+            waiting.insert(name);
+            continue;
+        }
+        const bool isGone = !QFileInfo::exists(spares.place(name)), met = way.met(name);
+        const QString now = content(spares.place(name), name, spares.top);
+        const bool isGits = isGone || way.files.value(name).contains(now);
+        if (met && isGits && !held.contains(name) && putBack(name, spares)) {
+            spares.renew(name);
+            continue;
+        }
+        // The user has gone on with what git put there, or had a single file brought back.
+        if ((met || (isGone ? !way.isWhole : isInGit(now, spares.top))) && content(spares.link(name), name, spares.top) != now)
+            trash(name, spares);
+        spares.renew(name);
+    }
+    return waiting;
 }
 
 static QSet<QString> ignoredIn(const QString &folder)
 {
-    constexpr qsizetype most = 1'000; // programs fill folders with more, and can do so again
+    constexpr qsizetype most = 10'000; // programs fill folders with more, and can do so again
     const QString found = Git::run({"ls-files", "-o", "-i", "--exclude-standard", "--directory", "-z"}, folder);
     QSet<QString> ignored;
     for (const QString &name : found.split(QChar(0), Qt::SkipEmptyParts)) {
@@ -90,15 +262,22 @@ static QSet<QString> ignoredIn(const QString &folder)
     return ignored;
 }
 
-// The link to the file as it is now; none when it's gone.
-static void renew(const QString &name, const Spares &spares)
+bool Git::areSparesOld(const QString &folder)
 {
-    const QString place = spares.place(name), link = spares.link(name);
-    QFile::remove(link);
-    if (QFileInfo::exists(place) && !QFileInfo(place).isSymLink())
-        ::link(QFile::encodeName(place), QFile::encodeName(link));
-    else
-        QDir(spares.links).rmpath(name.section('/', 0, -2));
+    return !Spares(folder).changed().isEmpty();
+}
+
+static void noteStep(const Spares &spares, const QString &journal)
+{
+    Files::write(spares.since, journal.section('\n', -1).toUtf8());
+}
+
+void Git::putBackIgnored(const QString &folder)
+{
+    const Spares spares(folder);
+    const QString steps = journal(spares);
+    if (!QFileInfo::exists(spares.top + "/.git/index.lock") && settle(spares, false).isEmpty())
+        noteStep(spares, steps);
 }
 
 void Git::spareIgnored(const QString &folder)
@@ -106,61 +285,17 @@ void Git::spareIgnored(const QString &folder)
     const Spares spares(folder);
     if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")))
         return;
+    if (areSparesOld(folder))
+        run({"update-index", "--force-write-index"}, folder); // waits until git has done its work
+    const QString steps = journal(spares);
+    const QSet<QString> waiting = settle(spares, true);
     const QSet<QString> ignored = ignoredIn(spares.top);
     for (const QString &name : spares.names())
-        if (!ignored.contains(name)) {
-            QFile::remove(spares.link(name));
-            QDir(spares.links).rmpath(name.section('/', 0, -2));
-        }
-    for (const QString &name : ignored) {
-        if (spares.isCurrent(name))
-            continue;
-        Files::makeFolder(spares.link(name).section('/', 0, -2));
-        if (isThere(spares.link(name)))
-            renew(name, spares);
-    }
-    Files::write(spares.since, journal(spares).section('\n', -1).toUtf8());
-}
-
-// What git has ever had in the place of these files, as its names of their contents.
-static QMap<QString, QSet<QString>> versions(const QStringList &files, const QString &folder)
-{
-    QMap<QString, QSet<QString>> versions;
-    const QString log = Git::run(QStringList{"--literal-pathspecs", "log", "--all", "--reflog", "--raw", "--no-abbrev", "--no-renames",
-                                     "-m", "-z", "--format=", "--"} +
-            files,
-        folder);
-    const QStringList words = log.split(QChar(0), Qt::SkipEmptyParts); // ":100644 100644 … … M", "a.md"
-    for (qsizetype at = 0; at + 1 < words.size(); at += 2)
-        versions[words[at + 1]] += {words[at].section(' ', 2, 2), words[at].section(' ', 3, 3)};
-    return versions;
-}
-
-bool Git::areSparesOld(const QString &folder)
-{
-    return !Spares(folder).changed().isEmpty();
-}
-
-void Git::putBackIgnored(const QString &folder)
-{
-    const Spares spares(folder);
-    const QStringList changed = spares.changed();
-    if (changed.isEmpty())
-        return;
-    if (!hasMoved(spares)) {
-        for (const QString &name : changed)
-            renew(name, spares);
-        return;
-    }
-    const QStringList held = run(QStringList{"--literal-pathspecs", "ls-files", "-z", "--"} + changed, spares.top).split(QChar(0));
-    const QMap<QString, QSet<QString>> known = versions(changed, spares.top);
-    for (const QString &name : changed) {
-        const QString place = spares.place(name);
-        if (held.contains(name) || !known.contains(name) || !isThere(place))
-            continue;
-        if (QFileInfo::exists(place) && !known[name].contains(run({"hash-object", "--", name}, spares.top).trimmed()))
-            continue; // somebody has written it since
-        Files::makeFolder(place.section('/', 0, -2));
-        ::rename(QFile::encodeName(spares.link(name)), QFile::encodeName(place));
-    }
+        if (!ignored.contains(name) && !waiting.contains(name))
+            spares.drop(name);
+    for (const QString &name : ignored)
+        if (!isSame(spares.place(name), spares.link(name)))
+            spares.renew(name);
+    if (waiting.isEmpty())
+        noteStep(spares, steps);
 }

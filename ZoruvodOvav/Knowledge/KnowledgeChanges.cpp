@@ -79,7 +79,6 @@ void Knowledge::keepWorkByHand(const KnowledgeBundle &bundle)
 {
     throwIfItsUserIsAtWork(bundle);
     leaveOutIgnored(bundle);
-    Git::putBackIgnored(bundle.folder);
     Git::spareIgnored(bundle.folder);
     if (areNotesMerged(bundle))
         sortNotes(bundle);
