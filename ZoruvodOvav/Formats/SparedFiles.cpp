@@ -15,7 +15,7 @@ namespace {
 // A second link to each file keeps its words, whatever is put in its place. Programs that write into the file itself change both.
 struct Spares {
     explicit Spares(const QString &folder) :
-        top(Files::resolved(folder)), links(top + "/.git/spared"), since(top + "/.git/spared-since") { }
+        top(Files::resolved(folder)), links(top + "/.git/spared"), notes(top + "/.git/spared-notes") { }
 
     QString place(const QString &name) const { return top + '/' + name; }
     QString link(const QString &name) const { return links + '/' + name; }
@@ -24,8 +24,12 @@ struct Spares {
     void drop(const QString &name) const;
     void renew(const QString &name) const;
 
+    QStringList noted() const { return Files::textIfReadable(notes).value_or("").split(QChar(0)); }
+    QMap<QString, QString> waiting() const;
+    void note(const QString &journal, const QMap<QString, QString> &waiting) const;
+
     const QString top, links;
-    const QString since; // the last line of git's journal then
+    const QString notes; // the length of git's journal the last time, and its last line; then the names and contents of what waits
 };
 
 }
@@ -103,6 +107,24 @@ void Spares::renew(const QString &name) const
         drop(name);
 }
 
+QMap<QString, QString> Spares::waiting() const
+{
+    QMap<QString, QString> waiting;
+    const QStringList words = noted();
+    for (qsizetype at = 1; at + 1 < words.size(); at += 2)
+        waiting[words[at]] = words[at + 1];
+    return waiting;
+}
+
+void Spares::note(const QString &journal, const QMap<QString, QString> &waiting) const
+{
+    QStringList words{QString::number(journal.size()) + ' ' + journal.section('\n', -1)};
+    for (const auto &[name, content] : waiting.asKeyValueRange())
+        words += {name, content};
+    if (words != noted())
+        Files::write(notes, words.join(QChar(0)).toUtf8());
+}
+
 static QSet<QString> setOf(const QStringList &names)
 {
     return {names.begin(), names.end()};
@@ -141,8 +163,9 @@ void Way::add(const QString &state, const QString &folder)
 
 Way::Way(const Spares &spares)
 {
-    const QString steps = journal(spares), last = Files::textIfReadable(spares.since).value_or("");
-    const qsizetype known = last.isEmpty() ? -1 : steps.lastIndexOf(last);
+    const QString steps = journal(spares), since = spares.noted().first(), last = since.section(' ', 1);
+    // Git may have taken old lines out of it since.
+    const qsizetype known = last.isEmpty() ? -1 : steps.lastIndexOf(last, since.section(' ', 0, 0).toLongLong() - last.size());
     isWhole = known >= 0;
     QSet<QString> states;
     for (const QString &line : steps.mid(isWhole ? known + last.size() : 0).split('\n', Qt::SkipEmptyParts)) {
@@ -213,8 +236,9 @@ static bool putBack(const QString &name, const Spares &spares)
     return isThere(place) && QDir().mkpath(around) && ::rename(QFile::encodeName(spares.link(name)), QFile::encodeName(place)) == 0;
 }
 
-// Those in the snapshots have to wait until git leaves this state, or until they are taken out. It gives them.
-static QSet<QString> settle(const Spares &spares, bool isLastChance)
+// Gives those that are in the snapshots, where git's are, with git's names of their contents. They have to wait until git leaves this state,
+// or until they are taken out. `waiting` are those of the last time.
+static QMap<QString, QString> settle(const Spares &spares, const QMap<QString, QString> &waiting, bool isTakenOut)
 {
     const QStringList changed = spares.changed();
     if (changed.isEmpty())
@@ -222,26 +246,23 @@ static QSet<QString> settle(const Spares &spares, bool isLastChance)
     const Way way(spares);
     const QSet<QString> held = setOf(Git::run({"ls-files", "-z"}, spares.top).split(QChar(0), Qt::SkipEmptyParts));
     // The user has put these in, or they would be out by now.
-    const QSet<QString> staying = isLastChance ? setOf(Git::ignored(changed, spares.top)) : QSet<QString>();
-    QSet<QString> waiting;
+    const QSet<QString> staying = isTakenOut ? setOf(Git::ignored(changed, spares.top)) : QSet<QString>();
+    QMap<QString, QString> left;
     for (const QString &name : changed) {
-        if (held.contains(name) && !staying.contains(name)) {
-            waiting.insert(name);
-            continue;
-        }
-        const bool isGone = !QFileInfo::exists(spares.place(name)), met = way.met(name);
+        const bool isGone = !QFileInfo::exists(spares.place(name)), wasTaken = waiting.contains(name) || way.met(name);
         const QString now = content(spares.place(name), name, spares.top);
-        const bool isGits = isGone || way.files.value(name).contains(now);
-        if (met && isGits && !held.contains(name) && putBack(name, spares)) {
-            spares.renew(name);
+        const bool isGits = wasTaken && (isGone || now == waiting.value(name, "-") || way.files.value(name).contains(now));
+        if (isGits && held.contains(name) && !staying.contains(name)) {
+            left[name] = now;
             continue;
         }
-        // The user has gone on with what git put there, or had a single file brought back.
-        if ((met || (isGone ? !way.isWhole : isInGit(now, spares.top))) && content(spares.link(name), name, spares.top) != now)
-            trash(name, spares);
+        // Otherwise the user has gone on with what git put there, or had a single file brought back.
+        if (!isGits || held.contains(name) || !putBack(name, spares))
+            if ((wasTaken || (isGone ? !way.isWhole : isInGit(now, spares.top))) && content(spares.link(name), name, spares.top) != now)
+                trash(name, spares);
         spares.renew(name);
     }
-    return waiting;
+    return left;
 }
 
 static QSet<QString> ignoredIn(const QString &folder)
@@ -267,28 +288,16 @@ bool Git::areSparesOld(const QString &folder)
     return !Spares(folder).changed().isEmpty();
 }
 
-static void noteStep(const Spares &spares, const QString &journal)
-{
-    Files::write(spares.since, journal.section('\n', -1).toUtf8());
-}
-
-void Git::putBackIgnored(const QString &folder)
+void Git::spareIgnored(const QString &folder, bool isTakenOut)
 {
     const Spares spares(folder);
-    const QString steps = journal(spares);
-    if (!QFileInfo::exists(spares.top + "/.git/index.lock") && settle(spares, false).isEmpty())
-        noteStep(spares, steps);
-}
-
-void Git::spareIgnored(const QString &folder)
-{
-    const Spares spares(folder);
-    if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")))
+    const bool isAtWork = QFileInfo::exists(spares.top + "/.git/index.lock");
+    if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")) || (isAtWork && !isTakenOut))
         return;
-    if (areSparesOld(folder))
-        run({"update-index", "--force-write-index"}, folder); // waits until git has done its work
+    if (isAtWork)
+        run({"update-index", "--force-write-index"}, folder); // waits until it is done
     const QString steps = journal(spares);
-    const QSet<QString> waiting = settle(spares, true);
+    const QMap<QString, QString> waiting = settle(spares, spares.waiting(), isTakenOut);
     const QSet<QString> ignored = ignoredIn(spares.top);
     for (const QString &name : spares.names())
         if (!ignored.contains(name) && !waiting.contains(name))
@@ -296,6 +305,14 @@ void Git::spareIgnored(const QString &folder)
     for (const QString &name : ignored)
         if (!isSame(spares.place(name), spares.link(name)))
             spares.renew(name);
-    if (waiting.isEmpty())
-        noteStep(spares, steps);
+    spares.note(steps, waiting);
+}
+
+QStringList Git::foldersOfSpares(const QString &folder)
+{
+    const Spares spares(folder);
+    QSet<QString> folders;
+    for (const QString &name : spares.names())
+        folders.insert(spares.place(name).section('/', 0, -2));
+    return folders.values();
 }

@@ -1,19 +1,20 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // Git takes the files that it ignores for expendable. When it goes to a state that still held one, as an earlier one of this folder or one
 // from another computer, it writes over what is there; when it leaves that state, it takes the file away.
 namespace Git {
 
-// Keeps the ignored files as they are now, and puts back those that git has written over or taken away since the last time. What the user
-// did with them holds. Words that may be git's loss and have no place any more go to the Trash.
-void spareIgnored(const QString &folder);
-
-// Whether somebody has changed one since. Takes no time.
+// Whether somebody has changed one since the last time. Takes no time.
 bool areSparesOld(const QString &folder);
 
-// The same for those alone that have been kept before. Leaves what is in the snapshots by now, and does nothing while git is at work.
-void putBackIgnored(const QString &folder);
+// Keeps the ignored files as they are now, and puts back those that git has written over or taken away since the last time. What the user
+// did with them holds. Words that git may have taken and that have no place any more go to the Trash. A file that the snapshots hold by now
+// has to wait until it `isTakenOut`, or until git has left this state. Who only looks doesn't wait for others that are at work with git.
+void spareIgnored(const QString &folder, bool isTakenOut);
+
+// Where the files lie that are kept.
+QStringList foldersOfSpares(const QString &folder);
 
 }

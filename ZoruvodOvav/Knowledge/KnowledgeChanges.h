@@ -72,6 +72,8 @@ void snapshot(const QString &message, const QString &author, const KnowledgeBund
 void keepWorkByHand(const KnowledgeBundle &bundle);
 // Git may have taken away what it ignores, or written over it, since somebody last looked at the bundle.
 void putBackIgnored(const KnowledgeBundle &bundle);
+// The same, and keeps what somebody has just written there.
+void spareIgnored(const KnowledgeBundle &bundle);
 // Whoever binds one is told which files that a ".gitignore" names were in the snapshots until now.
 extern const Bound<std::function<void(const QStringList &files)>> onLeftOut;
 

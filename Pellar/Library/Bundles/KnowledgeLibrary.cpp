@@ -1,7 +1,6 @@
 #include "Library/Bundles/KnowledgeLibrary.h"
 
 #include "Creations/Kinds/DeepDive/DeepDive.h"
-#include "Knowledge/KnowledgeChanges.h"
 #include "Knowledge/KnowledgeDocument.h"
 #include "Platform/Json.h"
 #include "Platform/Text.h"
@@ -26,10 +25,8 @@ static QList<ListedBundle> bundlesOf(const std::optional<Project> &project)
 {
     QList<ListedBundle> bundles;
     for (const KnowledgeBundle &bundle :
-        Knowledge::bundles(Knowledge::folder(project), project ? std::optional(project->handle) : std::nullopt)) {
-        Knowledge::putBackIgnored(bundle);
+        Knowledge::bundles(Knowledge::folder(project), project ? std::optional(project->handle) : std::nullopt))
         bundles.append(listed(bundle, project));
-    }
     std::ranges::stable_sort(bundles, Text::isBefore, [](const ListedBundle &listed) { return listed.bundle.title; });
     return bundles;
 }

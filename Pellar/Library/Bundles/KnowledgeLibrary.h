@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Knowledge/KnowledgeBundle.h"
+#include "Library/Bundles/PrivateFiles.h"
 #include "Platform/Errands.h"
 #include "Platform/Observed.h"
 #include "Records/Workspace.h"
@@ -29,7 +30,7 @@ class KnowledgeLibrary : public QObject {
     OBSERVED(bool, isRead) // before that nobody knows whether there are any
 
 public:
-    explicit KnowledgeLibrary(const Workspace &workspace) : workspace_(workspace) { }
+    explicit KnowledgeLibrary(const Workspace &workspace) : workspace_(workspace), private_(workspace) { }
 
     Q_INVOKABLE void refresh();
 
@@ -42,5 +43,6 @@ public:
 
 private:
     const Workspace workspace_;
+    const PrivateFiles private_;
     Errand errand_;
 };
