@@ -3,12 +3,15 @@
 #include "Formats/Git.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Wait.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <QSet>
 #include <filesystem>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -236,9 +239,21 @@ static bool putBack(const QString &name, const Spares &spares)
     return isThere(place) && QDir().mkpath(around) && ::rename(QFile::encodeName(spares.link(name)), QFile::encodeName(place)) == 0;
 }
 
+static bool isAtWork(const Spares &spares)
+{
+    return QFileInfo::exists(spares.top + "/.git/index.lock");
+}
+
+// Whether git has done nothing since its journal was read, nor does for a moment.
+static bool isAtRest(const Spares &spares, const QString &steps)
+{
+    sleepFor(200ms);
+    return !isAtWork(spares) && journal(spares) == steps;
+}
+
 // Gives those that are in the snapshots, where git's are, with git's names of their contents. They have to wait until git leaves this state,
 // or until they are taken out. `waiting` are those of the last time.
-static QMap<QString, QString> settle(const Spares &spares, const QMap<QString, QString> &waiting, bool isTakenOut)
+static QMap<QString, QString> settle(const Spares &spares, const QString &steps, const QMap<QString, QString> &waiting, bool isTakenOut)
 {
     const QStringList changed = spares.changed();
     if (changed.isEmpty())
@@ -251,13 +266,16 @@ static QMap<QString, QString> settle(const Spares &spares, const QMap<QString, Q
     for (const QString &name : changed) {
         const bool isGone = !QFileInfo::exists(spares.place(name)), wasTaken = waiting.contains(name) || way.met(name);
         const QString now = content(spares.place(name), name, spares.top);
-        const bool isGits = wasTaken && (isGone || now == waiting.value(name, "-") || way.files.value(name).contains(now));
-        if (isGits && held.contains(name) && !staying.contains(name)) {
+        if (isGone && !wasTaken && way.isWhole && !isAtRest(spares, steps)) // git may be just about to note its step
+            return {};
+        const bool isHeld = held.contains(name); // what git takes away isn't
+        const bool isGits = wasTaken && (isGone ? !isHeld : now == waiting.value(name) || way.files.value(name).contains(now));
+        if (isGits && isHeld && !staying.contains(name)) {
             left[name] = now;
             continue;
         }
         // Otherwise the user has gone on with what git put there, or had a single file brought back.
-        if (!isGits || held.contains(name) || !putBack(name, spares))
+        if (!isGits || isHeld || !putBack(name, spares))
             if ((wasTaken || (isGone ? !way.isWhole : isInGit(now, spares.top))) && content(spares.link(name), name, spares.top) != now)
                 trash(name, spares);
         spares.renew(name);
@@ -291,19 +309,20 @@ bool Git::areSparesOld(const QString &folder)
 void Git::spareIgnored(const QString &folder, bool isTakenOut)
 {
     const Spares spares(folder);
-    const bool isAtWork = QFileInfo::exists(spares.top + "/.git/index.lock");
-    if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")) || (isAtWork && !isTakenOut))
+    if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")) || (isAtWork(spares) && !isTakenOut))
         return;
-    if (isAtWork)
+    if (isAtWork(spares))
         run({"update-index", "--force-write-index"}, folder); // waits until it is done
     const QString steps = journal(spares);
-    const QMap<QString, QString> waiting = settle(spares, spares.waiting(), isTakenOut);
+    const QMap<QString, QString> waiting = settle(spares, steps, spares.waiting(), isTakenOut);
     const QSet<QString> ignored = ignoredIn(spares.top);
+    if (isAtWork(spares) || journal(spares) != steps)
+        return; // whoever looks next sees what has become of them
     for (const QString &name : spares.names())
-        if (!ignored.contains(name) && !waiting.contains(name))
+        if (!ignored.contains(name) && isSame(spares.place(name), spares.link(name)))
             spares.drop(name);
     for (const QString &name : ignored)
-        if (!isSame(spares.place(name), spares.link(name)))
+        if (!QFileInfo::exists(spares.link(name)))
             spares.renew(name);
     spares.note(steps, waiting);
 }

@@ -4,6 +4,7 @@
 #include "Knowledge/KnowledgeChanges.h"
 #include "Platform/Files.h"
 
+#include <QFileInfo>
 #include <algorithm>
 
 PrivateFiles::PrivateFiles(const Workspace &workspace) : workspace_(workspace)
@@ -18,14 +19,14 @@ PrivateFiles::PrivateFiles(const Workspace &workspace) : workspace_(workspace)
     changing_.start();
 }
 
-// Gives the folders that tell of changes: those with bundles, and in each bundle those with ignored files and git's own.
+// Gives the folders that tell of changes: those with bundles or where one may come, and in each bundle those with ignored files and git's own.
 static QStringList lookThrough(const QSet<QString> &changed)
 {
-    QStringList places{Knowledge::folder()}, folders;
+    QStringList places{Knowledge::folder()}, folders{Projects::folder()};
     for (const Project &project : Projects::discover().projects)
         places.append(Knowledge::folder(project));
     for (const QString &place : places) {
-        folders.append(place);
+        folders.append(QFileInfo::exists(place) ? place : place.section('/', 0, -2));
         for (const KnowledgeBundle &bundle : Knowledge::bundles(place)) {
             const auto isIn = [&](const QString &folder) { return folder == place || Files::isAtOrIn(folder, bundle.folder); };
             if (changed.isEmpty() || std::ranges::any_of(changed, isIn))
@@ -39,6 +40,16 @@ static QStringList lookThrough(const QSet<QString> &changed)
 void PrivateFiles::look()
 {
     const auto look = [changed = std::exchange(changed_, {})] { return lookThrough(changed); };
-    looks_.start([workspace = workspace_, look] { return Workspaces::within(workspace, look); },
-        [this](std::future<QStringList> folders) { folders_.addPaths(folders.get()); });
+    looks_.start([workspace = workspace_, look] { return Workspaces::within(workspace, look); }, [this](std::future<QStringList> telling) {
+        const QStringList wanted = telling.get(), before = folders_.directories();
+        for (const QString &folder : before)
+            if (!wanted.contains(folder))
+                folders_.removePath(folder);
+        folders_.addPaths(wanted);
+        for (const QString &folder : folders_.directories())
+            if (!before.contains(folder)) { // somebody may have saved there meanwhile
+                changed_.insert(folder);
+                changing_.start();
+            }
+    });
 }
