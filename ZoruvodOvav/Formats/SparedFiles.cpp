@@ -263,20 +263,24 @@ static QMap<QString, QString> settle(const Spares &spares, const QString &steps,
     // The user has put these in, or they would be out by now.
     const QSet<QString> staying = isTakenOut ? setOf(Git::ignored(changed, spares.top)) : QSet<QString>();
     QMap<QString, QString> left;
+    bool isSure = false;
     for (const QString &name : changed) {
         const bool isGone = !QFileInfo::exists(spares.place(name)), wasTaken = waiting.contains(name) || way.met(name);
         const QString now = content(spares.place(name), name, spares.top);
-        if (isGone && !wasTaken && way.isWhole && !isAtRest(spares, steps)) // git may be just about to note its step
+        const bool seemsRemoved = isGone && !wasTaken && way.isWhole;
+        if (seemsRemoved && !isSure && !isAtRest(spares, steps)) // git may be just about to note its step
             return {};
+        isSure = isSure || seemsRemoved;
         const bool isHeld = held.contains(name); // what git takes away isn't
-        const bool isGits = wasTaken && (isGone ? !isHeld : now == waiting.value(name) || way.files.value(name).contains(now));
-        if (isGits && isHeld && !staying.contains(name)) {
-            left[name] = now;
+        const bool isKnown = !isGone && !now.isEmpty() && isInGit(now, spares.top);
+        const bool isGits = wasTaken && (isGone ? !isHeld : isKnown && (now == waiting.value(name) || way.files.value(name).contains(now)));
+        if (isHeld && isKnown && !staying.contains(name)) {
+            left[name] = isGits ? now : QString(); // the user has had a single file brought back, or given it to git
             continue;
         }
-        // Otherwise the user has gone on with what git put there, or had a single file brought back.
+        // Otherwise the user has gone on with what git put there.
         if (!isGits || isHeld || !putBack(name, spares))
-            if ((wasTaken || (isGone ? !way.isWhole : isInGit(now, spares.top))) && content(spares.link(name), name, spares.top) != now)
+            if ((wasTaken || (isGone ? !way.isWhole : isKnown)) && content(spares.link(name), name, spares.top) != now)
                 trash(name, spares);
         spares.renew(name);
     }
