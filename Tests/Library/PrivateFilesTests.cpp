@@ -28,7 +28,9 @@ TEST_F(PrivateFilesTest, ComeBackAsTheyWereSavedLast)
     git("commit -q -m Private");
 
     const PrivateFiles files(workspace);
-    const auto isKept = [&] { return Files::textIfReadable(notes.folder + "/.git/spared/private/debts.md") == Files::textIfReadable(debts); };
+    const auto isKept = [&] {
+        return Files::textIfReadable(notes.folder + "/.git/spared/private/debts.md") == Files::textIfReadable(debts);
+    };
     ASSERT_TRUE(eventually(isKept));
     Files::write(debts, "Owes 500");
     ASSERT_TRUE(eventually(isKept));

@@ -3,6 +3,7 @@
 #include "Formats/Git.h"
 #include "Platform/Failure.h"
 #include "Platform/Files.h"
+#include "Platform/Programs/Programs.h"
 #include "Platform/Wait.h"
 
 #include <QDir>
@@ -180,8 +181,8 @@ Way::Way(const Spares &spares)
         isWhole = isWhole && !done.startsWith("reset"); // also of a merge that was given up: nothing names the other side
     }
     if (!isWhole)
-        for (const QString &state : Git::run({"for-each-ref", "--format=%(objectname)", "refs/heads", "refs/remotes"}, spares.top)
-                                            .split('\n', Qt::SkipEmptyParts) +
+        for (const QString &state :
+            Git::run({"for-each-ref", "--format=%(objectname)", "refs/heads", "refs/remotes"}, spares.top).split('\n', Qt::SkipEmptyParts) +
                 QStringList{"FETCH_HEAD"})
             states.insert(state);
     for (const QString &state : states)
@@ -251,8 +252,8 @@ static bool isAtRest(const Spares &spares, const QString &steps)
     return !isAtWork(spares) && journal(spares) == steps;
 }
 
-// Gives those that are in the snapshots, where git's are, with git's names of their contents. They have to wait until git leaves this state,
-// or until they are taken out. `waiting` are those of the last time.
+// Gives those that are in the snapshots, where git's are, with git's names of their contents. They have to wait until git leaves this
+// state, or until they are taken out. `waiting` are those of the last time.
 static QMap<QString, QString> settle(const Spares &spares, const QString &steps, const QMap<QString, QString> &waiting, bool isTakenOut)
 {
     const QStringList changed = spares.changed();
@@ -290,9 +291,14 @@ static QMap<QString, QString> settle(const Spares &spares, const QString &steps,
 static QSet<QString> ignoredIn(const QString &folder)
 {
     constexpr qsizetype most = 10'000; // programs fill folders with more, and can do so again
-    const QString found = Git::run({"ls-files", "-o", "-i", "--exclude-standard", "--directory", "-z"}, folder);
+    const ProgramResult found = Programs::run({.program = "git",
+        .arguments = {"-c", "core.fsmonitor=false", "ls-files", "-o", "-i", "--exclude-standard", "--directory", "-z"},
+        .folder = folder,
+        .environment = {{"GIT_WORK_TREE", folder}}});
+    if (!found.succeeded())
+        throw Failure("git ls-files failed: " + QString::fromUtf8(found.errors).trimmed());
     QSet<QString> ignored;
-    for (const QString &name : found.split(QChar(0), Qt::SkipEmptyParts)) {
+    for (const QString &name : QString::fromUtf8(found.output).split(QChar(0), Qt::SkipEmptyParts)) {
         if (!name.endsWith('/')) {
             ignored.insert(name);
             continue;

@@ -19,7 +19,8 @@ PrivateFiles::PrivateFiles(const Workspace &workspace) : workspace_(workspace)
     changing_.start();
 }
 
-// Gives the folders that tell of changes: those with bundles or where one may come, and in each bundle those with ignored files and git's own.
+// Gives the folders that tell of changes: those with bundles or where one may come, and in each bundle those with ignored files and git's
+// own.
 static QStringList lookThrough(const QSet<QString> &changed)
 {
     QStringList places{Knowledge::folder()}, folders{Projects::folder()};
@@ -40,16 +41,17 @@ static QStringList lookThrough(const QSet<QString> &changed)
 void PrivateFiles::look()
 {
     const auto look = [changed = std::exchange(changed_, {})] { return lookThrough(changed); };
-    looks_.start([workspace = workspace_, look] { return Workspaces::within(workspace, look); }, [this](std::future<QStringList> telling) {
-        const QStringList wanted = telling.get(), before = folders_.directories();
-        for (const QString &folder : before)
-            if (!wanted.contains(folder))
-                folders_.removePath(folder);
-        folders_.addPaths(wanted);
-        for (const QString &folder : folders_.directories())
-            if (!before.contains(folder)) { // somebody may have saved there meanwhile
-                changed_.insert(folder);
-                changing_.start();
-            }
-    });
+    looks_.start([workspace = workspace_, look] { return Workspaces::within(workspace, look); },
+        [this](std::future<QStringList> telling) {
+            const QStringList wanted = telling.get(), before = folders_.directories();
+            for (const QString &folder : before)
+                if (!wanted.contains(folder))
+                    folders_.removePath(folder);
+            folders_.addPaths(wanted);
+            for (const QString &folder : folders_.directories())
+                if (!before.contains(folder)) { // somebody may have saved there meanwhile
+                    changed_.insert(folder);
+                    changing_.start();
+                }
+        });
 }
