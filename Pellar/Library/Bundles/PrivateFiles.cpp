@@ -32,7 +32,7 @@ static QStringList lookThrough(const QSet<QString> &changed)
             const auto isIn = [&](const QString &folder) { return folder == place || Files::isAtOrIn(folder, bundle.folder); };
             if (changed.isEmpty() || std::ranges::any_of(changed, isIn))
                 Knowledge::spareIgnored(bundle);
-            folders += Git::foldersOfSpares(bundle.folder) + QStringList{bundle.folder + "/.git"};
+            folders += Git::foldersOfSpares(bundle.folder) + QStringList{bundle.folder, bundle.folder + "/.git"};
         }
     }
     return folders;
