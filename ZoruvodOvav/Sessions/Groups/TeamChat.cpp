@@ -54,6 +54,7 @@ public:
             onEvent(event);
         };
     }
+    std::shared_ptr<TurnJournal> journal() const { return journal_; }
     // To whoever ends the journal from now on.
     std::shared_ptr<TurnJournal> handOver() { return std::exchange(journal_, {}); }
 
@@ -225,8 +226,9 @@ QList<TeamChat::Line> TeamChat::answers(
             const TurnJournal::Beginning beginning{
                 .prompt = given.text, .at = QDateTime::currentDateTimeUtc(), .said = kept.count, .speaker = agent.handle};
             const bool isWithUser = kept.startedBy.isEmpty();
-            return session.send({heardBy(agent.handle) + "\n\n" + reason(next, seat), with.attachments, with.skill},
-                isWithUser ? speaking.begin(file_.place, beginning, seats_[agent.handle].session, relay) : relay);
+            const OnEvent tell = isWithUser ? speaking.begin(file_.place, beginning, seats_[agent.handle].session, relay) : relay;
+            const Prompt prompt{heardBy(agent.handle) + "\n\n" + reason(next, seat), with.attachments, with.skill};
+            return TurnJournal::current.with(speaking.journal(), [&] { return session.send(prompt, tell); });
         };
         Spoken spoken;
         try {

@@ -46,6 +46,7 @@ private:
     std::mutex mutex_; // guards what follows
     QString path_;
     Descriptor file_;
+    QByteArray unwritten_; // there was no room for it
     bool isConcluded_ = false;
 };
 

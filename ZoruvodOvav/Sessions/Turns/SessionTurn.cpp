@@ -123,7 +123,9 @@ TurnResult SessionTurn::run()
     try {
         const QString message = this->message();
         wasAsked = true;
-        outcome = TurnJournal::current.with(trail_->journal, [&] {
+        const auto *const groups = TurnJournal::current.get();
+        const bool isInGroup = chat_.isMainChat() && !context_.isMainChat;
+        outcome = TurnJournal::current.with(isInGroup && groups ? *groups : trail_->journal, [&] {
             return AgentLoop::run(
                 {.prompt = message, .attachments = prompt_.attachments}, *before_.conversation, context_, context_.report);
         });
