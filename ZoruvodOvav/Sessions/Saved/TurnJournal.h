@@ -41,6 +41,7 @@ public:
 private:
     void write(Json line);
     void settle();
+    void giveRoomBack() const; // beyond what is written
 
     const std::shared_ptr<const OutsideContent> read_;
     std::mutex mutex_; // guards what follows
