@@ -241,6 +241,25 @@ END:VCALENDAR
     });
 }
 
+// Tried again unseen, it might be there twice.
+TEST_F(Calendars, TellWhenAnEventMayHaveArrivedAllTheSame)
+{
+    withDesktop([] {
+        const LocalServer server([](const auto &request, auto &client) {
+            if (request.method == "PUT")
+                return client.hangUp();
+            client.reply(207, R"xml(<multistatus xmlns="DAV:"><response><href>/team/</href><propstat><prop><current-user-privilege-set>
+<privilege><write/></privilege></current-user-privilege-set></prop><status>HTTP/1.1 200 OK</status></propstat></response></multistatus>)xml",
+                {{"Content-Type", "text/xml"}, {"DAV", "1, calendar-access"}});
+        });
+        addCalendar("team", "Team",
+            "Parent=caldav-stub\n\n[Calendar]\nBackendName=caldav\n\n[Authentication]\nHost=127.0.0.1\nPort=" +
+                QByteArray::number(server.port()) + "\nMethod=none\n\n[WebDAV Backend]\nResourcePath=/team/\n");
+        const QString said = call("create_event", {{"title", "Dentist"}, {"start", "2026-11-10T14:00"}, {"calendar", "Team"}}).text;
+        EXPECT_TRUE(said.endsWith(" It may have been added all the same: list what's there before you try again.")) << qPrintable(said);
+    });
+}
+
 TEST_F(Calendars, KeepWholeDaysAsLongAsTheyAre)
 {
     withDesktop([] {
