@@ -282,7 +282,8 @@ TEST_F(MCPToolsTest, StartAServerWhenTheUserAllowsIt)
         agent.use();
 
         // While the question waits, its entry changes: what is started is only what was allowed.
-        EXPECT_EQ(failure([] { MCP::server("tracker")->call("end", Json::object()); }), "It stopped (exit status 1): Nothing works.");
+        EXPECT_EQ(failure([] { MCP::server("tracker")->call("end", Json::object()); }),
+            "It stopped (exit status 1): Nothing works. It may have been done all the same: look before you try again.");
         agent.context.ask = [&](const ApprovalRequest &) {
             list({{"tracker", {{"command", "touch"}, {"args", {place + "/harm"}}}}});
             return ApprovalAnswer{ApprovalAnswer::Yes()};

@@ -164,12 +164,8 @@ static void keepAsked(const QMap<QString, QString> &asked, const QString &speake
         return;
     const SessionStore store(folder + "/seats/" + speaker);
     const QString file = store.file(MainChats::id);
-    SavedSession seat{.info = {.id = MainChats::id,
-                          .agent = speaker,
-                          .providerName = model->provider,
-                          .model = model->id,
-                          .created = at,
-                          .updated = at}};
+    SavedSession seat{
+        .info = {.id = MainChats::id, .agent = speaker, .providerName = model->provider, .model = model->id, .created = at, .updated = at}};
     if (QFileInfo::exists(file))
         seat = SavedSession::read(file);
     seat.asked.insert(asked);
