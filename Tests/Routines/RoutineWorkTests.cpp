@@ -164,6 +164,18 @@ TEST_F(RoutineWorkTest, IsToldWhatTheLastRunHadDoneWhenItIsDoneAgain)
     EXPECT_FALSE(isTold());
 }
 
+TEST_F(RoutineWorkTest, IsToldWhatARunHadDoneWhoseChatWasDeleted)
+{
+    RoutineRun run = *work("Please run make all").run();
+    run.outcome = Outcome::Failed;
+    within([&] {
+        Routines::record(run, routine);
+        SessionStore().remove(run.session);
+    });
+    const QByteArray chat = Files::existing(workspace.filePath("sessions/" + work("Hello").run()->session + ".json"));
+    EXPECT_TRUE(chat.contains("- Terminal: ") && chat.contains(" → Built")) << chat.toStdString();
+}
+
 TEST_F(RoutineWorkTest, SaysWhyItFailed)
 {
     RoutineWork gone = work("Hello"), headless = work("Hello"), keyless = work("Hello"), refused = work("Please fail");
