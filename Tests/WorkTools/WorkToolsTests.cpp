@@ -122,7 +122,7 @@ TEST_F(WorkTools, LeaveOpenWhatTheUserWritesIn)
     Files::write(folder + "/office.py", R"(import os, socket, sys, time
 display = socket.socket(socket.AF_UNIX)
 display.connect(os.environ['WAYLAND_DISPLAY'])
-time.sleep(3)
+time.sleep(6)
 print('a warning', flush=True)
 open('letter.odt', 'a').write('saved'))");
     Files::write(folder + "/script.py", "import subprocess\nsubprocess.call(['python3', 'office.py'])\nopen('on', 'w')");
@@ -137,10 +137,10 @@ open('letter.odt', 'a').write('saved'))");
         window = Descriptor(::accept(called.fd, nullptr, nullptr));
     });
     Files::write(folder + "/letter.odt", "");
-    const ToolOutput output = TerminalTool(std::chrono::seconds(1))
-                                  .run(ToolInput(R"({"command": "(sleep 4; touch late) & python3 script.py; touch next"})"), context);
+    const ToolOutput output = TerminalTool(std::chrono::seconds(3))
+                                  .run(ToolInput(R"({"command": "(sleep 5; touch late) & python3 script.py; touch next"})"), context);
     EXPECT_EQ(output.text,
-        "Exit code: none (stopped by a signal)\nThe command was stopped after 1 seconds.\n"
+        "Exit code: none (stopped by a signal)\nThe command was stopped after 3 seconds.\n"
         "What it had opened on the user's screen is still open.\n(no output)");
     EXPECT_TRUE(eventually([&] { return Files::existing(folder + "/letter.odt") == "saved"; }));
     sleepFor(std::chrono::milliseconds(1500));
