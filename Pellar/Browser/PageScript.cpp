@@ -193,7 +193,7 @@ static const QString script = R"((work => {
         const isRunning = (text, at) => {
             const texts = looks.map(look => look[at])
             if (texts.some(one => withoutFigures(one) !== withoutFigures(before[at])))
-                return mayBeWritten(at) && texts.length > 3 && texts.every((one, look) => look === 0 || one !== texts[look - 1])
+                return mayBeWritten(at) && texts.filter((one, look) => look > 0 && one !== texts[look - 1]).length > 2
             return figuresOf(text).every((figure, place) => figure === figuresOf(before[at])[place] || runs(at, place)) ||
                 isInColumn(text, at)
         }
