@@ -33,6 +33,12 @@ static bool isChart(const ManagerChoice &choice)
     return choice.section == "organization";
 }
 
+// The tab where a request is written.
+static bool isRequest(const ManagerTab &tab)
+{
+    return tab.id == "delegate.New Request";
+}
+
 void ManagerPlace::update()
 {
     const QDateTime now = QDateTime::currentDateTimeUtc();
@@ -50,7 +56,7 @@ void ManagerPlace::update()
                     isThere = true;
                 }
         if (!isThere) {
-            if (tab.id == "delegate.New Request")
+            if (isRequest(tab))
                 request_.loseRecipient(chosen->title);
             choice_.rows.erase(chosen);
         }
@@ -138,6 +144,8 @@ void ManagerPlace::chooseTab(const QString &id)
 
 void ManagerPlace::chooseRow(const ManagerRow &row)
 {
+    if (isRequest(choice_.tab()))
+        request_.chooseRecipient();
     if (choice_.rowID() == row.id)
         choice_.rows.remove(choice_.tab().id);
     else

@@ -14,7 +14,8 @@ void RequestDraft::setWords(const QString &words)
     if (words == this->words())
         return;
     FormTexts::shared().keep(form, words.isEmpty() ? FormTexts::Texts() : FormTexts::Texts{{field, words}}, workspace_);
-    set_trouble({});
+    if (!hasLostRecipient_)
+        set_trouble({});
     emit wordsChanged();
 }
 
@@ -23,7 +24,7 @@ void RequestDraft::send(const PersonnelChoice &who, const QString &name)
     const QString words = this->words().trimmed();
     if (words.isEmpty() || isSending())
         return;
-    set_trouble({});
+    chooseRecipient();
     set_isSending(true);
     Summon request = Summons::request(words, who, workspace_.handle);
     request.answered = [here = QPointer(this), name, workspace = workspace_](bool hasBegun) {
@@ -44,6 +45,13 @@ void RequestDraft::send(const PersonnelChoice &who, const QString &name)
 
 void RequestDraft::loseRecipient(const QString &name)
 {
-    if (!words().trimmed().isEmpty())
+    hasLostRecipient_ = !words().trimmed().isEmpty();
+    if (hasLostRecipient_)
         set_trouble(name + " isn't there any more. See whom it would go to now.");
+}
+
+void RequestDraft::chooseRecipient()
+{
+    hasLostRecipient_ = false;
+    set_trouble({});
 }

@@ -22,11 +22,13 @@ public:
 
     // `name` is whom it goes to.
     void send(const PersonnelChoice &who, const QString &name);
-    // Whom it was written for is gone, and it would go to somebody else now.
+    // Whom it was written for is gone, and it would go to somebody else now: said until the user has chosen, also while they write on.
     void loseRecipient(const QString &name);
+    void chooseRecipient();
     // No chat could begin.
     Q_SIGNAL void refused();
 
 private:
     const Workspace workspace_;
+    bool hasLostRecipient_ = false;
 };

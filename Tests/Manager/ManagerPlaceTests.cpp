@@ -78,9 +78,11 @@ TEST_F(ManagerPlaceTest, KeepsARequestUntilAChatBeginsWithIt)
     EXPECT_EQ(place.trail(), QStringList({"Delegate", "New Request"}));
     place.chooseRow({"Bob", "", "agent/bob"});
     EXPECT_EQ(place.row(), "");
+    place.request()->setWords("Write it soon"); // who writes on would miss it
     EXPECT_EQ(place.request()->trouble(), "Bob isn't there any more. See whom it would go to now.");
     for (const char *who : {"agent/ada", "team/press"}) {
         place.chooseRow({who, "", who});
+        EXPECT_EQ(place.request()->trouble(), "");
         place.request()->setWords("Write it\n");
         send();
         EXPECT_EQ(place.request()->words(), "");

@@ -71,7 +71,7 @@ Item {
         glide(() => list.positionViewAtEnd())
     }
 
-    // By Page Up and Page Down, wherever in the chat the keyboard is.
+    // By the keys with which pages are read, wherever in the chat the keyboard is.
     function turn(event: var): bool {
         return PageKeys.turn(event, list)
     }
