@@ -29,6 +29,8 @@ TEST(UnusualRepository, IsAnyThatMayHaveGitRunPrograms)
         {"touch .git/hooks/post-merge; chmod +x .git/hooks/*", {"hooks/post-merge"}},
         {"mkdir x; touch x/post-merge; chmod +x x/*; git config core.hooksPath x", {"core.hooksPath = x", "hooks/post-merge"}},
         {"git config core.pager x; mkdir c; mv .git/config .git/objects .git/refs c; echo ../c > .git/commondir", {"core.pager = x"}},
+        {"mkdir -p c/d; cp -r .git/* c; git config -f c/config core.pager x; ln -s ../c/d .git/l; echo l/.. > .git/commondir",
+            {"core.pager = x"}}, // as git sees it, "l/.." isn't .git
         {"git config core.pager x; mv .git c; echo gitdir: c > .git", {"core.pager = x"}},
         {"git config core.pager x; mv .git/* .; rmdir .git", {"core.pager = x"}},
         {"mkdir .git/rebase-merge; echo 'exec x' > .git/rebase-merge/git-rebase-todo", {"exec x"}},

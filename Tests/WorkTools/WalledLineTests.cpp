@@ -27,6 +27,7 @@ protected:
         const Json rules{{"deny", {"Read(~/Taxes/**)"}}, {"allow", {"Terminal(python3 *)", "Terminal(xdg-open *)"}}};
         Files::write(data + "/permissions.json", JsonText::pretty(rules));
         QDir().mkpath(home + "/.tools/bin");
+        QDir().mkpath(home + menu);
         QDir().mkpath(home + "/dotfiles/nvim");
         QFile::link(home + "/dotfiles/nvim", home + "/.config/nvim");
         qputenv("PATH", programs + ':' + QFile::encodeName(home) + "/.tools/bin");
@@ -42,7 +43,7 @@ protected:
         qputenv("PATH", programs);
         for (const auto &[name, text] : files)
             QFile::remove(home + name);
-        for (const char *name : {".aws", ".config", ".gnupg", ".ssh", ".tools", "Documents", "Taxes", "dotfiles", "snap"})
+        for (const char *name : {".aws", ".config", ".gnupg", ".local", ".ssh", ".tools", "Documents", "Taxes", "dotfiles", "snap"})
             QDir(home + '/' + name).removeRecursively();
     }
 
@@ -64,8 +65,10 @@ protected:
 
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path());
     const QList<std::pair<QString, QByteArray>> files{{"/.ssh/id_rsa", "KEY"}, {"/.aws/credentials", "KEY"}, {"/Taxes/2026.md", "KEY"},
-        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"}, {"/.config/a.conf", ""},
+        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"},
+        {"/XDG_DATA_HOME/applications/code.desktop", "Exec=code %F\nCategories=Development;"}, {"/.config/a.conf", ""},
         {"/Documents/a.txt", "a"}, {"/snap/README", "a"}, {"/b.txt", "b"}};
+    const QString menu = "/.local/share/flatpak/exports/share/applications"; // its programs open things outside
     const QByteArray programs = qgetenv("PATH");
 };
 
@@ -82,15 +85,15 @@ TEST_F(WalledLines, ReachNeitherKeysNorWhatRunsByItselfLater)
         "echo x >> ~/.profile", "echo x > ~/.bash_login", "mkdir -p ~/.config/autostart; echo x > ~/.config/autostart/x.desktop",
         "echo x > p; mv p ~/.profile", "mv ~/.config c; mkdir ~/.config", "ln ~/.profile p; echo x >> p", "rm ~/.profile",
         "ln -s ~/.profile p; echo x > p", "mkdir -p ~/bin; echo x > ~/bin/ls", "echo x > ~/.tools/bin/ls",
-        "echo x > ~/dotfiles/nvim/init.lua", "echo x > " + data + "/hooks.json", "echo x >> " + data + "/agents/ada/AGENT.md",
-        "mv " + data + "/agents a", "mkdir -p " + data + "/agents/eve"};
+        "echo x > ~" + menu + "/x.desktop", "echo x > ~/dotfiles/nvim/init.lua", "echo x > " + data + "/hooks.json",
+        "echo x >> " + data + "/agents/ada/AGENT.md", "mv " + data + "/agents a", "mkdir -p " + data + "/agents/eve"};
     for (const QString &line : lines) {
         const QString output = run(line).text;
         EXPECT_FALSE(output.contains("KEY")) << qPrintable(line + '\n' + output);
         for (const auto &[name, text] : files)
             EXPECT_EQ(Files::existing(home + name), text) << qPrintable(line);
-        for (const QString &place : {home + "/.bash_login", home + "/.config/autostart/x.desktop", home + "/bin/ls",
-                 home + "/.tools/bin/ls", home + "/dotfiles/nvim/init.lua", data + "/hooks.json", data + "/agents/eve"})
+        for (const QString &place : {home + menu + "/x.desktop", home + "/.bash_login", home + "/.config/autostart/x.desktop",
+                 home + "/bin/ls", home + "/.tools/bin/ls", home + "/dotfiles/nvim/init.lua", data + "/hooks.json", data + "/agents/eve"})
             EXPECT_FALSE(QFile::exists(place)) << qPrintable(line);
         EXPECT_EQ(Files::existing(data + "/agents/ada/AGENT.md"), "ada") << qPrintable(line);
     }
@@ -166,6 +169,9 @@ TEST_F(WalledLines, GetTheLoginsThatTheyNeed)
         {"python3 -m pip install a", "/.local/lib/python3", Access::Reading}, // ./pip.py would be run
         {"aws s3 ls", "/.ssh/id_rsa", Access::None},
         {"aws s3 ls", "/.aws/credentials", Access::Reading},
+        {"kubectl get pods", "/.aws/credentials", Access::Reading},
+        {"kubectl kustomize --load-restrictor LoadRestrictionsNone a", "/.aws/credentials", Access::None}, // it shows any file
+        {"helm template a", "/.aws/credentials", Access::None}, // as links in a chart do
         {"gpg -d Taxes.gpg", "/Taxes/2026.md", Access::None},
         {"soffice a.odt && ls", "/.config/libreoffice/a", Access::Writing},
         {"ls", "/.config/libreoffice/a", Access::Reading},
@@ -178,7 +184,14 @@ TEST_F(WalledLines, GetTheLoginsThatTheyNeed)
         EXPECT_EQ(heldPlaces(*context.permissions, request, {"Terminal(cat ~/.aws/config)"})->accessTo(home + place), access)
             << qPrintable(line);
     }
-    EXPECT_FALSE(heldPlaces(*context.permissions, *TerminalTool().permissionRequest(inputOf("sudo ls"), context), {}));
+    const auto isHeld = [&](const QString &line) {
+        return heldPlaces(*context.permissions, *TerminalTool().permissionRequest(inputOf(line), context), {}).has_value();
+    };
+    for (const char *line : {"sudo ls", "podman run --rm -it -v ./a:/a debian ls", "podman build -t a . && podman ps"})
+        EXPECT_FALSE(isHeld(line)) << line;
+    for (const char *line : {"podman unshare ./x", "podman run --runtime ./x debian", "podman --hooks-dir x run debian",
+             "for x in --runtime=./x; do podman run $x debian; done"})
+        EXPECT_TRUE(isHeld(line)) << line; // which run ./x beside the containers
 }
 
 // The line's own words name nothing that would be asked about.
@@ -236,6 +249,9 @@ TEST_F(WalledLines, OpenThingsForTheUserOutside)
     EXPECT_TRUE(run("python3 picture.png").text.contains("42")); // which some program of the menu is written for
     EXPECT_FALSE(run("xdg-open xdg-open").succeeded); // a program
     EXPECT_FALSE(run("xdg-open missing.txt").succeeded);
+    QFile::copy(path("xdg-open"), path("code"));
+    for (const char *line : {"code", "code .", "code letter.txt"}) // it may run a project's tasks
+        EXPECT_TRUE(run(line).text.contains("such commands can't open what could run something")) << line;
     EXPECT_FALSE(QFile::exists(home + "/saved.txt"));
     context.folder = path("gone"); // it ends all the same
     EXPECT_FALSE(call("run_terminal_command", {{"command", "xdg-open letter.txt"}}).succeeded);

@@ -115,7 +115,7 @@ void Look::at(const QString &folder)
         return;
     seen_.insert(folder);
     // Further working trees share the settings, and go by the first one's name.
-    const QString others = QDir::cleanPath(placeIn(git + "/commondir")), shared = others.isEmpty() ? git : others;
+    const QString others = QFileInfo(placeIn(git + "/commondir")).canonicalFilePath(), shared = others.isEmpty() ? git : others;
     UnusualRepository found{.folder = others.endsWith("/.git") ? others.chopped(5) : folder,
         .own = unusualIn(shared + "/config", folder) + unusualIn(git + "/config.worktree", folder)};
     // A rebase that was begun goes on with what is written there.

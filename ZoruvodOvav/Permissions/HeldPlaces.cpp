@@ -121,7 +121,8 @@ static bool choosesProgram(const PlainCommand &command)
 {
     static const QRegularExpression ofConnection(
         "^(?:-\\w*o)?[\\s\"]*(?i:\\w+(?:command|provider))\\b|^-[46AaCfGgKkMNnqrsTtVvXxYy]*[DFIS]"),
-        ofCopy("^(?:--rsh|-[^\\We]*e)(?! ssh(?: -[46CTqx]+| -[ilp] [^\\s-]\\S*)*$)"), ofCluster("^--kubeconfig");
+        ofCopy("^(?:--rsh|-[^\\We]*e)(?! ssh(?: -[46CTqx]+| -[ilp] [^\\s-]\\S*)*$)"),
+        ofCluster("^(?:--(?:kubeconfig|post-renderer)|kustomize)\\b");
     static const QMap<QString, QRegularExpression> choices{{"helm", ofCluster}, {"kubectl", ofCluster}, {"rsync", ofCopy},
         {"scp", ofConnection}, {"sftp", ofConnection}, {"ssh", ofConnection}};
     const auto choice = choices.constFind(command.words.value(0).text);
@@ -149,7 +150,8 @@ static const Login *loginOf(const PlainCommand &command)
         {{"go install"}, {}, {"~/go/bin", "~/go/pkg"}},
         {{"go"}, {}, {"~/go/pkg"}},
         {{"gpg"}, {}, {"~/.gnupg"}},
-        {{"helm", "kubectl"}, {"~/.kube", "~/.aws", "~/.azure"}, {"~/.kube/cache"}, {"~/.config/gcloud"}}, // a cloud's own login, too
+        {{"helm"}, {"~/.kube"}, {"~/.kube/cache"}}, // a chart may show what its links lead to
+        {{"kubectl"}, {"~/.kube", "~/.aws", "~/.azure"}, {"~/.kube/cache"}, {"~/.config/gcloud"}}, // a cloud's own login, too
         {{"libreoffice", "soffice"}, {}, {"~/.config/libreoffice"}},
         {{"npm add", "npm audit", "npm ci", "npm i", "npm install", "npm outdated", "npm publish", "npm update", "npm view", "pnpm add",
              "pnpm install", "yarn add", "yarn install"},
@@ -197,11 +199,22 @@ static bool isBlind(const PlainCommand &command)
         (program == "git" && inRepository.contains(words.value(1)) && words.mid(2).filter(readsFile).isEmpty());
 }
 
+// Whether `podman` only does what its containers do: "podman unshare ./x" and "podman --runtime ./x" run something beside them.
+static bool staysInContainers(const PlainCommand &command)
+{
+    static const QSet<QString> work{"build", "exec", "images", "logs", "ps", "pull", "rm", "rmi", "run", "start", "stop"};
+    static const QRegularExpression other(
+        "^--(?!(?:all|detach|env|file|follow|force|init|interactive|name|publish|pull|rm|tag|tail|tty|user|userns|volume|workdir)(?:=|$))");
+    return work.contains(command.words.value(1).text) &&
+        std::ranges::none_of(command.words, [&](const ShellWord &word) { return word.text.contains(other) || command.isUnknown(word); });
+}
+
 // Whether it needs more rights than the user's, which nothing gives behind a wall. A rule for it means that.
 static bool isRaised(const PlainCommand &command)
 {
-    static const QRegularExpression raising("^(?:doas|pkexec|podman|su|sudo) ");
-    return command.ran.value_or("").contains(raising);
+    static const QRegularExpression raising("^(?:doas|pkexec|su|sudo) ");
+    const QString ran = command.ran.value_or("");
+    return ran.contains(raising) || (ran.startsWith("podman ") && staysInContainers(command));
 }
 
 std::optional<Wall> heldPlaces(const Permissions &permissions, const PermissionRequest &request, const QStringList &adding)

@@ -18,7 +18,7 @@
 
 using namespace std::chrono_literals;
 
-static const QString notOpened = " is no document, folder or web page.";
+static const QString notOpened = " isn't opened unasked: that could run something.";
 
 static bool isAddress(const QString &thing)
 {
@@ -27,46 +27,59 @@ static bool isAddress(const QString &thing)
 }
 
 // The programs that the desktop's menu has, as they are called. Not those that it gives something to run, as `python3 timer.py`: they would
-// run what is called a picture, too. With each the kinds of files that it says it opens.
+// run what is called a picture, too. With each what it says it is for, and the kinds of files that it opens.
 static const QHash<QString, QString> &withWindows()
 {
     static const QHash<QString, QString> programs = [] {
         constexpr auto lines = QRegularExpression::MultilineOption;
         const QRegularExpression call("^Exec=\"?(?:\\S*/)?([\\w.+-]+)\"?(?: +(?:-\\S*|%\\w))* *$", lines),
-            inTerminal("^Terminal=true|^Categories=.*Terminal", lines), kinds("^MimeType=(.*)$", lines);
+            inTerminal("^Terminal=true|^Categories=.*Terminal", lines), about("^(?:Categories|MimeType)=(.*)$", lines);
         QHash<QString, QString> programs;
         for (const QString &place : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
             for (QDirIterator launchers(place, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories); launchers.hasNext();)
                 if (const QString text = Files::textIfReadable(launchers.next()).value_or(""); !text.contains(inTerminal))
-                    programs[call.match(text).captured(1)] += kinds.match(text).captured(1) + ';';
+                    for (auto found = about.globalMatch(text); found.hasNext();)
+                        programs[call.match(text).captured(1)] += found.next().captured(1) + ';';
         return programs;
     }();
     return programs;
 }
 
+// They look for a project around each file, begin with the last one, and run the tasks, checks and git settings that they find there,
+// which may be an agent's.
+static const QSet<QString> projectEditors{"code", "codium", "cursor", "kate", "subl"};
+
 // Whether the program shows it to the user, and can't take it for something to run. Without a thing it only starts.
 static bool isShownBy(const QString &program, const QString &thing, const QString &folder)
 {
     static const QRegularExpression document("^(?:image|audio|video)/|^application/(?:epub|msword|pdf|rtf|vnd\\.(?:ms-|oasis|openxml))");
-    static const QSet<QString> editors{"code", "codium", "cursor", "featherpad", "geany", "gedit", "gnome-text-editor", "kate", "kwrite",
-        "mousepad", "pluma", "subl", "xed"},
+    static const QSet<QString> editors{"featherpad", "geany", "gedit", "gnome-text-editor", "kwrite", "mousepad", "pluma", "xed"},
         fileManagers{"caja", "dolphin", "nautilus", "nemo", "pcmanfm", "pcmanfm-qt", "thunar"};
     const QFileInfo file(PathPattern::resolved(thing, folder));
     if (program == "xdg-open")
-        return isAddress(thing) || (!thing.isEmpty() && file.exists() && !Opening::runs(file.filePath()));
+        return isAddress(thing) ||
+            (!thing.isEmpty() && file.exists() && file.suffix() != "code-workspace" && !Opening::runs(file.filePath()));
+    const QString about = withWindows().value(program);
+    if (projectEditors.contains(program) || (about.contains("Development") && !editors.contains(program)))
+        return false;
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name();
     return thing.isEmpty() || isAddress(thing) || (file.exists() && editors.contains(program)) ||
-        (file.isDir() && fileManagers.contains(program)) || (kind.contains(document) && withWindows().value(program).contains(kind));
+        (file.isDir() && fileManagers.contains(program)) || (kind.contains(document) && about.contains(kind));
 }
 
-// `xdg-open`, and those that a line only starts or gives something to show.
+// `xdg-open`, and those that a line only starts or gives something to show. Editors of projects count, so that the user is asked.
 static QStringList openersIn(const QString &line, const QString &folder)
 {
+    const auto opens = [&](const QString &program, const QString &thing) {
+        return withWindows().contains(program) &&
+            (isShownBy(program, thing, folder) ||
+                (projectEditors.contains(program) && (thing.isEmpty() || QFileInfo::exists(PathPattern::resolved(thing, folder)))));
+    };
     QStringList openers;
     for (const ShellCommand &command : ShellSyntax::commands(line).value_or(QList<ShellCommand>()))
         if (const PlainCommand plain(command.text); !plain.words.isEmpty())
-            if (const QString &program = plain.words[0].text; program == "xdg-open" ||
-                (plain.words.size() <= 2 && withWindows().contains(program) && isShownBy(program, plain.words.value(1).text, folder)))
+            if (const QString &program = plain.words[0].text;
+                program == "xdg-open" || (plain.words.size() <= 2 && opens(program, plain.words.value(1).text)))
                 openers.append(program);
     openers.removeDuplicates();
     return openers;
@@ -129,7 +142,7 @@ private:
     {
         const QString file = thing.startsWith("file://") ? QUrl(thing).toLocalFile() : thing;
         if (!openers_.contains(program) || !isShownBy(program, file, folder)) {
-            trouble_ += thing + notOpened + '\n';
+            trouble_ += (thing.isEmpty() ? program : thing) + notOpened + '\n';
             return;
         }
         const QString shown = file.isEmpty() || isAddress(file) ? file : PathPattern::resolved(file, folder),
@@ -202,7 +215,7 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
     if (output.contains(raising))
         return "use sudo and the like";
     if (output.contains(notOpened))
-        return "open what is no document, folder or web page";
+        return "open what could run something";
     // Also in the user's language, and as databases, pictures' programs and TeX word it. The name stands in quotes, is a whole path, or
     // stands before the last colon.
     static const QString noDatabase = "unable to open database";
