@@ -207,7 +207,10 @@ TEST_F(WalledLines, RunWithoutTheWallWhenTheUserSaysYes)
     ASSERT_EQ(asked.size(), 1);
     EXPECT_TRUE(asked[0].userOnly && asked[0].rules.isEmpty() && !asked[0].why.isEmpty());
 
-    EXPECT_FALSE(call("run_terminal_command", {{"command", "python3 missing.py"}}).text.contains("A saved rule"));
+    for (const char *line : {"python3 missing.py", "python3 -c 'print(\"newuidmap\")'"}) // as `ls /usr/bin` does
+        EXPECT_FALSE(call("run_terminal_command", {{"command", line}}).text.contains("A saved rule")) << line;
+    const QString podman = "python3 -c 'exit(\"running /usr/bin/newuidmap 1 0: newuidmap: write to uid_map failed\")'";
+    EXPECT_TRUE(call("run_terminal_command", {{"command", podman}}).text.contains("can't use sudo and the like"));
     const QString database = "import sqlite3; sqlite3.connect(\"" + home + "/new.db\").execute(\"create table a(b)\")";
     for (const QString &line : {QString("python3 -c 'exit(1)' ~/new.txt"), "python3 -c '" + database + '\''}) {
         const QString output = call("run_terminal_command", {{"command", line}}).text;

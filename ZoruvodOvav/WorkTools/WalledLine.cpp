@@ -211,7 +211,8 @@ QString WalledLine::refused(const Wall &wall, const ShellResult &result, const Q
 {
     const QString &output = result.output;
     static const QRegularExpression raising(
-        "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)|^(?:newuidmap|snap-confine)\\b", QRegularExpression::MultilineOption);
+        "^(?:doas|ping|pkexec|sudo)\\b.*(?:no new privileges|setuid)|\\bnewuidmap: |^snap-confine (?:has|is)\\b",
+        QRegularExpression::MultilineOption);
     if (output.contains(raising))
         return "use sudo and the like";
     if (output.contains(notOpened))
