@@ -32,6 +32,8 @@ TEST(UnusualRepository, IsAnyThatMayHaveGitRunPrograms)
         {"mkdir -p c/d; cp -r .git/* c; git config -f c/config core.pager x; ln -s ../c/d .git/l; echo l/.. > .git/commondir",
             {"core.pager = x"}}, // as git sees it, "l/.." isn't .git
         {"git config core.pager x; mv .git c; echo gitdir: c > .git", {"core.pager = x"}},
+        {"cp -r .git c; git config core.pager x; mv .git 'c '; echo 'gitdir: c ' > .git", {"core.pager = x"}},
+        {"mv .git c; echo gitdir: d > .git", {"settings that can't be found"}},
         {"git config core.pager x; mv .git/* .; rmdir .git", {"core.pager = x"}},
         {"mkdir .git/rebase-merge; echo 'exec x' > .git/rebase-merge/git-rebase-todo", {"exec x"}},
         {"git init -q x; git -C x commit -q --allow-empty -m a; git add x; git -C x config core.pager y", {"core.pager = y"}},

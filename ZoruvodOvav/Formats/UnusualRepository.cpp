@@ -42,10 +42,11 @@ static QString textOf(const QString &file)
     return QString::fromUtf8(contentsOf(file));
 }
 
-// The place that a file names, as seen from its folder.
+// The place that a file names, as seen from its folder. To git, blanks belong to the name.
 static QString placeIn(const QString &file, const QString &beginning = {})
 {
-    const QString text = textOf(file).trimmed();
+    static const QRegularExpression end("[\\r\\n]+$");
+    const QString text = textOf(file).remove(end);
     return text.isEmpty() || !text.startsWith(beginning) ? "" : QDir(file.section('/', 0, -2)).absoluteFilePath(text.mid(beginning.size()));
 }
 
@@ -115,9 +116,12 @@ void Look::at(const QString &folder)
         return;
     seen_.insert(folder);
     // Further working trees share the settings, and go by the first one's name.
-    const QString others = QFileInfo(placeIn(git + "/commondir")).canonicalFilePath(), shared = others.isEmpty() ? git : others;
+    const QString named = placeIn(git + "/commondir"), others = QFileInfo(named).canonicalFilePath(),
+                  shared = named.isEmpty() ? git : others;
     UnusualRepository found{.folder = others.endsWith("/.git") ? others.chopped(5) : folder,
         .own = unusualIn(shared + "/config", folder) + unusualIn(git + "/config.worktree", folder)};
+    if (!QFileInfo(shared).isDir())
+        found.own.append("settings that can't be found"); // git may, as in a folder whose name is no text
     // A rebase that was begun goes on with what is written there.
     static const QRegularExpression running("^\\s*(?:x|exec)\\s.*$", QRegularExpression::MultilineOption);
     for (auto step = running.globalMatch(textOf(git + "/rebase-merge/git-rebase-todo")); step.hasNext();)
