@@ -65,8 +65,7 @@ protected:
 
     const QString home = Files::resolved(QDir::homePath()), data = Files::resolved(DataFolder::path());
     const QList<std::pair<QString, QByteArray>> files{{"/.ssh/id_rsa", "KEY"}, {"/.aws/credentials", "KEY"}, {"/Taxes/2026.md", "KEY"},
-        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"},
-        {"/XDG_DATA_HOME/applications/code.desktop", "Exec=code %F\nCategories=Development;"}, {"/.config/a.conf", ""},
+        {"/.profile", ""}, {"/XDG_DATA_HOME/applications/timer.desktop", "Exec=python3 /opt/timer.py %U"}, {"/.config/a.conf", ""},
         {"/Documents/a.txt", "a"}, {"/snap/README", "a"}, {"/b.txt", "b"}};
     const QString menu = "/.local/share/flatpak/exports/share/applications"; // its programs open things outside
     const QByteArray programs = qgetenv("PATH");

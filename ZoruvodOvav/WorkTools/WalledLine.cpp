@@ -71,9 +71,8 @@ static bool isShownBy(const QString &program, const QString &thing, const QStrin
 static QStringList openersIn(const QString &line, const QString &folder)
 {
     const auto opens = [&](const QString &program, const QString &thing) {
-        return withWindows().contains(program) &&
-            (isShownBy(program, thing, folder) ||
-                (projectEditors.contains(program) && (thing.isEmpty() || QFileInfo::exists(PathPattern::resolved(thing, folder)))));
+        return projectEditors.contains(program) ? thing.isEmpty() || QFileInfo::exists(PathPattern::resolved(thing, folder))
+                                                : withWindows().contains(program) && isShownBy(program, thing, folder);
     };
     QStringList openers;
     for (const ShellCommand &command : ShellSyntax::commands(line).value_or(QList<ShellCommand>()))
