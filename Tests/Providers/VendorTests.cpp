@@ -525,6 +525,25 @@ TEST_F(VendorsWithoutPauses, TakeAChatWithMoreTokensThanTheirModelCanHold)
     }
 }
 
+TEST_F(VendorsWithoutPauses, LeaveAChatWholeWhenAPromptIsTooLongByItself)
+{
+    for (const QString &name : vendors) {
+        SCOPED_TRACE(name.toStdString());
+        const StrictVendor vendor(name, [](const auto &request) {
+            return request.body.size() > 200'000 ? Answer{.ending = Answer::TooLong} : Answer{.text = "Next.", .tools = {"write_file"}};
+        });
+        const auto chat = chatWith(name);
+        ProviderReply reply = chat->send("Read it all", ignore);
+        for (int number = 0; number < 3; ++number)
+            reply = chat->send(QList<ToolResult>{{reply.toolCalls.value(0).id, QString("Page %1 ").arg(number).repeated(2000)}}, ignore);
+        chat->rewind(chat->historyCount() - (name == "openai" ? 2 : 1)); // the last answer, which calls for more
+        const QList<Json> before = chat->history();
+        EXPECT_EQ(chat->send(QString("Too much ").repeated(30'000), ignore).http.status, 400);
+        chat->rewind(before.size());
+        EXPECT_EQ(chat->history(), before);
+    }
+}
+
 TEST(Vendors, GetNoKeyThatOthersCouldRead)
 {
     for (const auto &[address, isFine] : {std::pair{"http://gateway.test", false}, {"http://192.168.0.2:80", false},

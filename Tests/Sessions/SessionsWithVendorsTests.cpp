@@ -221,6 +221,11 @@ TEST_P(SessionsWithVendors, AreSummarizedWhenTheirModelCannotHoldThem)
     EXPECT_GT(turns, 5);
     EXPECT_EQ(shown(*chat), QStringList{"summary: Noted."});
     EXPECT_EQ(chat->send(story, ignore).reply.text, "Noted.");
+
+    // A prompt that is too long by itself costs nobody their chat.
+    const QStringList before = shown(*chat);
+    EXPECT_FALSE(chat->send({QString("The fox is red. ").repeated(20'000)}, ignore).reply.http.isSuccess());
+    EXPECT_EQ(shown(*chat), before);
 }
 
 TEST_P(SessionsWithVendors, LoseNothingWhenTheProgramIsKilled)

@@ -32,6 +32,8 @@ VendorConversation::VendorConversation(const QString &vendor, const QString &api
 ProviderReply VendorConversation::send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate)
 {
     cutOffs_ = 0;
+    wasTooLong_ = false;
+    begun_ = historyCount();
     append({message(prompt, attachments)});
     return answer(false, onUpdate);
 }
@@ -102,6 +104,7 @@ ProviderReply VendorConversation::answer(bool isToResults, const OnUpdate &onUpd
         return reply;
     };
     ProviderReply reply;
+    whole_.clear();
     for (int continuations = 0, tries = 1;;) {
         try {
             reply.http = request(sending);
@@ -112,9 +115,12 @@ ProviderReply VendorConversation::answer(bool isToResults, const OnUpdate &onUpd
         if (!reply.http.isSuccess()) {
             if (yield(reply.http))
                 continue;
+            if (!whole_.isEmpty()) // it gave way for nothing, as to a prompt that is too long by itself
+                replaceFirst(whole_.size(), std::exchange(whole_, {}));
             return {.http = reply.http, .usage = sending.usage()};
         }
 
+        whole_.clear();
         StreamedAnswer::Result next = sending.streamed->result(continuations < mostPauses, onUpdate);
         const bool isSilent = next.text.isEmpty() && next.calls.isEmpty() && !next.isPaused && !next.lacksCall;
         if (next.trouble.isEmpty() && isSilent && reply.text.isEmpty()) {
@@ -165,8 +171,9 @@ bool VendorConversation::yield(const HTTPReply &refusal)
     if (refusal.status == 413 || (refusal.status == 400 && refusal.body.contains("payload size exceeds")))
         return leaveOld(false);
     if (isTooLong(refusal)) {
-        wasTooLong_ = true;
-        return leaveOld(true);
+        const bool hasLeft = leaveOld(true);
+        wasTooLong_ = hasLeft || isMostlyOld();
+        return hasLeft;
     }
     return refusal.status == 400 && !isMended_ && (isMended_ = !mendedMessages().isEmpty());
 }
@@ -221,12 +228,29 @@ static void eraseResults(Json &message)
             eraseResults(inner);
 }
 
+static qint64 weight(const Json &message)
+{
+    return JsonText::compact(message).size();
+}
+
+// Whether what was there before the latest prompt is the greater part of the chat.
+bool VendorConversation::isMostlyOld() const
+{
+    const QList<Json> messages = history();
+    qint64 old = 0, all = 0;
+    for (qsizetype at = 0; at < messages.size(); ++at) {
+        all += weight(messages[at]);
+        if (at < begun_)
+            old = all;
+    }
+    return 2 * old > all;
+}
+
 // All of a chat goes with each request, until that is too much for the vendor. Then the oldest pictures and documents stay behind, and what
 // was looked up, half of all at once. Those of the latest message that has any are what it's about. False when there are no others.
 bool VendorConversation::leaveOld(bool andResults)
 {
     QList<Json> messages = history();
-    const auto weight = [](const Json &message) { return JsonText::compact(message).size(); };
     struct Lighter {
         qsizetype at;
         Json message;
@@ -247,6 +271,8 @@ bool VendorConversation::leaveOld(bool andResults)
     if (lighter.size() < 2)
         return false;
     lighter.removeLast();
+    if (whole_.isEmpty())
+        whole_ = messages;
     qint64 taken = 0;
     for (auto next = lighter.begin(); next != lighter.end() && 2 * taken < all; ++next) {
         taken += weight(messages[next->at]) - weight(next->message);

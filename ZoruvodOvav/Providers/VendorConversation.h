@@ -3,8 +3,6 @@
 #include "Providers/KeptConversation.h"
 #include "Web/HTTPSession.h"
 
-#include <atomic>
-
 // A vendor's answer to one request, put together from its events.
 class StreamedAnswer {
 public:
@@ -36,9 +34,9 @@ public:
     ProviderReply send(const QString &prompt, const QList<Attachment> &attachments, const OnUpdate &onUpdate) final;
     ProviderReply send(const QList<ToolResult> &toolResults, const OnUpdate &onUpdate) final;
 
-    // Whether the vendor has found the chat too long for its model since this was asked last. How much that can hold is only guessed where
-    // the vendor doesn't name it.
-    bool wasTooLong() { return wasTooLong_.exchange(false); }
+    // Whether the vendor has found the chat too long for its model since the latest prompt, and not that prompt alone. How much the model
+    // can hold is only guessed where the vendor doesn't name it.
+    bool wasTooLong() const { return wasTooLong_; }
 
 protected:
     // `settings` is all of a request but its messages, which follow it under the name `messages`.
@@ -65,10 +63,13 @@ private:
     HTTPReply request(Sending &sending);
     QMap<qsizetype, QByteArray> mendedMessages() const;
     bool leaveOld(bool andResults);
+    bool isMostlyOld() const;
 
     const QString vendor_, apiKey_;
     int cutOffs_ = 0; // answers in a row
     qsizetype sent_ = 0; // messages, with the request before
-    std::atomic<bool> wasTooLong_ = false;
+    qsizetype begun_ = 0; // messages, before the latest prompt
+    QList<Json> whole_; // the chat before anything was left out for the request at hand
+    bool wasTooLong_ = false;
     bool isMended_ = false; // on its way only: what is saved stays as it is
 };
