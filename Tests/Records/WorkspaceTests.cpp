@@ -42,6 +42,10 @@ TEST(Workspaces, AllowNothingBecauseTheirRecordIsBroken)
         EXPECT_EQ(broken.connectors, QStringList());
         EXPECT_TRUE(broken.brief.endsWith("Tell the user.")) << qPrintable(broken.brief);
     }
+    for (const char *record : {"", "Notes", "-----\nNotes\n-----"}) { // which set nothing
+        Files::write(data.filePath("WORKSPACE.md"), record);
+        EXPECT_EQ(Workspaces::read(data.path(), "default").connectors, std::nullopt) << record;
+    }
 }
 
 TEST(Workspaces, WritesOneLineValuesAsOneLine)

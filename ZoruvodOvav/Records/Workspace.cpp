@@ -88,7 +88,7 @@ Workspace Workspaces::read(const QString &folder, const QString &handle)
     workspace.connectors = record.names("connectors");
     workspace.symbol = record.text("symbol");
     // In another encoding, cut off, or emptied by a crash. What its owner has forbidden isn't allowed because of that.
-    const bool isBroken = !settings && (!text || text->startsWith("---") || text->startsWith(QChar::Null));
+    const bool isBroken = !settings && (!text || text->section('\n', 0, 0).trimmed() == "---" || text->startsWith(QChar::Null));
     if (isBroken && QFileInfo::exists(workspace.file())) {
         workspace.connectors = QStringList();
         workspace.brief = "The workspace's brief, and which connectors may be used here, stand in " + workspace.file() +
