@@ -1,6 +1,8 @@
 #include "Sessions/Turns/Folding.h"
 
+#include "Platform/Json.h"
 #include "Platform/Text.h"
+#include "Providers/VendorConversation.h"
 #include "Records/Skills.h"
 #include "Sessions/Saved/ActivityLog.h"
 #include "Sessions/Saved/ToolSteps.h"
@@ -82,9 +84,9 @@ void Folding::run(const QString &reason)
     if (chat_.isMainChat())
         keepWhatLasts();
 
-    const std::optional<Compaction::Mark> fold = chat_.isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
+    std::optional<Compaction::Mark> fold = chat_.isMainChat() ? MainChat::foldPoint(before.saved) : std::nullopt;
     context_.report({AgentEvent::Status{fold ? "Folding the older part of the chat" : "Summarizing the conversation"}});
-    const ProviderReply summary = summarize(fold ? foldRequest : summaryRequest);
+    const ProviderReply summary = summarize(fold);
     putSummary(summary, fold);
     renewInstructions();
     chat_.save(context_.report);
@@ -138,11 +140,44 @@ void Folding::keepWhatLasts() const
     }
 }
 
-ProviderReply Folding::summarize(const QString &request) const
+// The last of the user's messages that has no more than half of the chat before it.
+static std::optional<Compaction::Mark> middle(const HeldSession &chat)
 {
-    const std::shared_ptr<ProviderConversation> conversation = chat_.state().conversation;
-    const Rewinding pass(*conversation);
-    const ProviderReply reply = AgentLoop::ask(request, {}, *conversation, "summary", chat_.model, context_);
+    const HeldSession::State state = chat.state();
+    const QList<Json> history = state.conversation->history();
+    const double all = double(JsonText::compact(Json(history)).size());
+    std::optional<Compaction::Mark> middle;
+    qint64 before = 0, said = 0;
+    for (qsizetype at = 0; at < history.size(); ++at) {
+        const QList<TranscriptEntry> shown = chat.converse({}, {history[at]})->transcript();
+        if (at > 0 && !shown.isEmpty() && shown.first().role == TranscriptEntry::Role::User) {
+            const double share = double(before) / all;
+            if (middle && share > 0.5)
+                break;
+            middle = {.history = at, .said = said, .tokens = qint64(share * double(state.saved.contextTokens))};
+        }
+        before += JsonText::compact(history[at]).size();
+        said += shown.size();
+    }
+    return middle;
+}
+
+// A chat that has outgrown its model can't be read as a whole any more. Then its latest part stays out of it, and as it is.
+ProviderReply Folding::summarize(std::optional<Compaction::Mark> &fold) const
+{
+    const HeldSession::State state = chat_.state();
+    const auto ask = [&](ProviderConversation &conversation) {
+        const Rewinding pass(conversation);
+        return AgentLoop::ask(fold ? foldRequest : summaryRequest, {}, conversation, "summary", chat_.model, context_);
+    };
+    ProviderReply reply = ask(*state.conversation);
+    const auto vendor = std::dynamic_pointer_cast<VendorConversation>(state.conversation);
+    if (!reply.http.isSuccess() && vendor && vendor->wasTooLong()) {
+        if (!fold)
+            fold = middle(chat_);
+        if (fold)
+            reply = ask(*chat_.converse(state.saved.instructions, state.conversation->history().first(fold->history)));
+    }
     if (!reply.http.isSuccess())
         throw Failure("The model didn't return a summary " + reply.whyFailed());
     if (!reply.toolCalls.isEmpty() || reply.text.isEmpty())
@@ -174,7 +209,9 @@ void Folding::putSummary(const ProviderReply &summary, const std::optional<Compa
         state.conversation->replaceHistory(point.history, prompt, Compaction::summaryReply);
         chat.times = QList{now, now} + chat.times.mid(point.said);
         // A main chat's record has them all. Elsewhere they are the only way to the versions that were kept of the user's files.
-        chat.steps = chat_.isMainChat() ? ToolSteps::kept(chat.steps, point.said, 2) : ToolSteps::summedUp(chat.steps);
+        const QList<ToolStep> latest = fold ? ToolSteps::kept(chat.steps, fold->said, 2) : QList<ToolStep>();
+        chat.steps.removeIf([&](const ToolStep &step) { return fold && step.turn >= fold->said; });
+        chat.steps = (chat_.isMainChat() ? QList<ToolStep>() : ToolSteps::summedUp(chat.steps)) + latest;
         chat.marks = fold ? Compaction::marks(chat.marks, point, size) : QList<Compaction::Mark>();
         chat.contextTokens = size + std::max<qint64>(chat.contextTokens - point.tokens, 0);
     });

@@ -17,7 +17,7 @@ public:
 private:
     void runBeforeSummary(const QString &skill) const;
     void keepWhatLasts() const;
-    ProviderReply summarize(const QString &request) const;
+    ProviderReply summarize(std::optional<Compaction::Mark> &fold) const;
     void putSummary(const ProviderReply &summary, const std::optional<Compaction::Mark> &fold);
     void renewInstructions();
 
