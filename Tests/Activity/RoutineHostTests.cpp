@@ -114,7 +114,8 @@ TEST_F(RoutineHostTest, TakesNoMadeUpReplyForWork)
     const auto roster = std::make_shared<RoutineRoster>(workspace, host);
     roster->runNow(add(*roster, "Write down today's weather"));
     ASSERT_TRUE(hasEnded(*roster, RoutineRun::Outcome::Failed));
-    EXPECT_TRUE(roster->lastRuns()["tidy"].note.startsWith("There's no AI to do this with. Choose one in AIs. Next try: "));
+    const QString note = "There's no AI to do this with. Choose one in AIs. Next try: "; // whose time is written after the run
+    EXPECT_TRUE(eventually([&] { return roster->lastRuns()["tidy"].note.startsWith(note); }));
 }
 
 TEST_F(RoutineHostTest, EndsARunWhoseRoutineIsPaused)
