@@ -10,6 +10,7 @@
 #include <QDirIterator>
 #include <QSet>
 #include <filesystem>
+#include <limits>
 #include <unistd.h>
 
 using namespace std::chrono_literals;
@@ -51,12 +52,12 @@ static bool isFile(const QString &path)
     return file.isFile() && !file.isSymLink();
 }
 
-// But for those of a repository.
-static QStringList filesIn(const QString &folder)
+// But for those of a repository. Where there are more than `most`, some of them.
+static QStringList filesIn(const QString &folder, qsizetype most = std::numeric_limits<qsizetype>::max())
 {
     QStringList names;
     QDirIterator files(folder, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
-    while (files.hasNext())
+    while (files.hasNext() && names.size() <= most)
         if (const QString name = files.next().mid(folder.size() + 1); !('/' + name).contains("/.git/"))
             names.append(name);
     return names;
@@ -120,9 +121,16 @@ QMap<QString, QString> Spares::waiting() const
     return waiting;
 }
 
+static QString endOf(const QString &journal)
+{
+    return journal.isEmpty() ? QString() : QString::number(journal.size()) + ' ' + journal.section('\n', -1);
+}
+
 void Spares::note(const QString &journal, const QMap<QString, QString> &waiting) const
 {
-    QStringList words{QString::number(journal.size()) + ' ' + journal.section('\n', -1)};
+    if (journal.isEmpty() && waiting == this->waiting())
+        return; // a new file would be in the way of whoever is deleting the whole folder
+    QStringList words{endOf(journal)};
     for (const auto &[name, content] : waiting.asKeyValueRange())
         words += {name, content};
     if (words != noted())
@@ -218,6 +226,13 @@ static bool isInGit(const QString &content, const QString &folder)
     }
 }
 
+// Whether a state held this in the file's place. Others may hold the same elsewhere: each empty file is like any other.
+static bool wasInPlace(const QString &content, const QString &name, const QString &folder)
+{
+    const QStringList arguments{"--literal-pathspecs", "log", "--all", "--reflog", "-m", "-n1", "--format=%h", "--find-object=" + content};
+    return !Git::run(arguments + QStringList{"--", name}, folder).isEmpty();
+}
+
 // The Trash names the folder that it comes from, where it can be put back.
 static void trash(const QString &name, const Spares &spares)
 {
@@ -245,16 +260,17 @@ static bool isAtWork(const Spares &spares)
     return QFileInfo::exists(spares.top + "/.git/index.lock");
 }
 
-// Whether git has done nothing since its journal was read, nor does for a moment.
+// Whether git has done nothing since its journal was read, nor does for a moment, and nobody is deleting the whole folder.
 static bool isAtRest(const Spares &spares, const QString &steps)
 {
     sleepFor(200ms);
-    return !isAtWork(spares) && journal(spares) == steps;
+    return !isAtWork(spares) && QFileInfo::exists(spares.top + "/.git/HEAD") && journal(spares) == steps;
 }
 
 // Gives those that are in the snapshots, where git's are, with git's names of their contents. They have to wait until git leaves this
 // state, or until they are taken out. `waiting` are those of the last time.
-static QMap<QString, QString> settle(const Spares &spares, const QString &steps, const QMap<QString, QString> &waiting, bool isTakenOut)
+static QMap<QString, QString> settle(
+    const Spares &spares, const QString &steps, const QMap<QString, QString> &waiting, bool isTakenOut, QStringList &trashed)
 {
     const QStringList changed = spares.changed();
     if (changed.isEmpty())
@@ -281,8 +297,11 @@ static QMap<QString, QString> settle(const Spares &spares, const QString &steps,
         }
         // Otherwise the user has gone on with what git put there.
         if (!isGits || isHeld || !putBack(name, spares))
-            if ((wasTaken || (isGone ? !way.isWhole : isKnown)) && content(spares.link(name), name, spares.top) != now)
+            if ((wasTaken || (isGone ? !way.isWhole : isKnown && wasInPlace(now, name, spares.top))) &&
+                content(spares.link(name), name, spares.top) != now) {
                 trash(name, spares);
+                trashed.append(name);
+            }
         spares.renew(name);
     }
     return left;
@@ -290,33 +309,36 @@ static QMap<QString, QString> settle(const Spares &spares, const QString &steps,
 
 static QSet<QString> ignoredIn(const QString &folder)
 {
-    constexpr qsizetype most = 10'000; // programs fill folders with more, and can do so again
+    constexpr qsizetype most = 2'000; // programs fill folders with more, and can do so again
     const ProgramResult found = Programs::run({.program = "git",
         .arguments = {"-c", "core.fsmonitor=false", "ls-files", "-o", "-i", "--exclude-standard", "--directory", "-z"},
         .folder = folder,
         .environment = {{"GIT_WORK_TREE", folder}}});
     if (!found.succeeded())
         throw Failure("git ls-files failed: " + QString::fromUtf8(found.errors).trimmed());
-    QSet<QString> ignored;
+    QMap<QString, QStringList> places;
     for (const QString &name : QString::fromUtf8(found.output).split(QChar(0), Qt::SkipEmptyParts)) {
-        if (!name.endsWith('/')) {
-            ignored.insert(name);
-            continue;
-        }
-        const QStringList files = filesIn(folder + '/' + name.chopped(1));
+        const QString place = name.left(name.lastIndexOf('/') + 1);
+        if (name.endsWith('/'))
+            places[place] = filesIn(folder + '/' + name.chopped(1), most);
+        else
+            places[place].append(name.mid(place.size()));
+    }
+    QSet<QString> ignored;
+    for (const auto &[place, files] : places.asKeyValueRange())
         if (files.size() <= most)
             for (const QString &file : files)
-                ignored.insert(name + file);
-    }
+                ignored.insert(place + file);
     return ignored;
 }
 
 bool Git::areSparesOld(const QString &folder)
 {
-    return !Spares(folder).changed().isEmpty();
+    const Spares spares(folder);
+    return !spares.names().isEmpty() && (spares.noted().first() != endOf(journal(spares)) || !spares.changed().isEmpty());
 }
 
-void Git::spareIgnored(const QString &folder, bool isTakenOut)
+void Git::spareIgnored(const QString &folder, bool isTakenOut, QStringList &trashed)
 {
     const Spares spares(folder);
     if (!QFileInfo(spares.top + "/.git").isDir() || !isThere(spares.link("a")) || (isAtWork(spares) && !isTakenOut))
@@ -324,7 +346,9 @@ void Git::spareIgnored(const QString &folder, bool isTakenOut)
     if (isAtWork(spares))
         run({"update-index", "--force-write-index"}, folder); // waits until it is done
     const QString steps = journal(spares);
-    const QMap<QString, QString> waiting = settle(spares, steps, spares.waiting(), isTakenOut);
+    if (steps.isEmpty() && !spares.noted().first().isEmpty() && !isAtRest(spares, steps))
+        return;
+    const QMap<QString, QString> waiting = settle(spares, steps, spares.waiting(), isTakenOut, trashed);
     const QSet<QString> ignored = ignoredIn(spares.top);
     if (isAtWork(spares) || journal(spares) != steps)
         return; // whoever looks next sees what has become of them
@@ -334,7 +358,8 @@ void Git::spareIgnored(const QString &folder, bool isTakenOut)
     for (const QString &name : ignored)
         if (!QFileInfo::exists(spares.link(name)))
             spares.renew(name);
-    spares.note(steps, waiting);
+    if (!ignored.isEmpty() || !spares.names().isEmpty())
+        spares.note(steps, waiting);
 }
 
 QStringList Git::foldersOfSpares(const QString &folder)

@@ -76,6 +76,8 @@ void putBackIgnored(const KnowledgeBundle &bundle);
 void spareIgnored(const KnowledgeBundle &bundle);
 // Whoever binds one is told which files that a ".gitignore" names were in the snapshots until now.
 extern const Bound<std::function<void(const QStringList &files)>> onLeftOut;
+// And here, of which of these git may have taken the last words: they are in the Trash. It may have happened before.
+extern const Bound<std::function<void(const QStringList &files)>> onTrashed;
 
 // Notes who changed a document, and when.
 void markChanged(FrontmatterBlock &block, const QString &author);

@@ -29,10 +29,15 @@ static QStringList lookThrough(const QSet<QString> &changed)
     for (const QString &place : places) {
         folders.append(QFileInfo::exists(place) ? place : place.section('/', 0, -2));
         for (const KnowledgeBundle &bundle : Knowledge::bundles(place)) {
-            const auto isIn = [&](const QString &folder) { return folder == place || Files::isAtOrIn(folder, bundle.folder); };
+            const QString git = bundle.folder + "/.git"; // each snapshot changes it many times
+            const auto isIn = [&](const QString &folder) {
+                return folder == place || (folder != git && Files::isAtOrIn(folder, bundle.folder));
+            };
             if (changed.isEmpty() || std::ranges::any_of(changed, isIn))
                 Knowledge::spareIgnored(bundle);
-            folders += Git::foldersOfSpares(bundle.folder) + QStringList{bundle.folder, bundle.folder + "/.git"};
+            else if (changed.contains(git))
+                Knowledge::putBackIgnored(bundle);
+            folders += Git::foldersOfSpares(bundle.folder) + QStringList{bundle.folder, git};
         }
     }
     return folders;
@@ -40,8 +45,10 @@ static QStringList lookThrough(const QSet<QString> &changed)
 
 void PrivateFiles::look()
 {
+    if (std::exchange(isLooking_, true))
+        return; // the next look begins when this one has ended
     const auto look = [changed = std::exchange(changed_, {})] { return lookThrough(changed); };
-    looks_.start([workspace = workspace_, look] { return Workspaces::within(workspace, look); },
+    look_ = Errand([workspace = workspace_, look] { return Workspaces::within(workspace, look); },
         [this](std::future<QStringList> telling) {
             const QStringList wanted = telling.get(), before = folders_.directories();
             for (const QString &folder : before)
@@ -49,9 +56,10 @@ void PrivateFiles::look()
                     folders_.removePath(folder);
             folders_.addPaths(wanted);
             for (const QString &folder : folders_.directories())
-                if (!before.contains(folder)) { // somebody may have saved there meanwhile
+                if (!before.contains(folder)) // somebody may have saved there meanwhile
                     changed_.insert(folder);
-                    changing_.start();
-                }
+            isLooking_ = false;
+            if (!changed_.isEmpty())
+                changing_.start();
         });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Errands.h"
+#include "Platform/Task.h"
 #include "Records/Workspace.h"
 
 #include <QFileSystemWatcher>
@@ -21,5 +21,6 @@ private:
     QFileSystemWatcher folders_;
     QSet<QString> changed_; // of these; at first all are looked at
     QTimer changing_; // runs out when they have stayed the same for a moment
-    Errands looks_;
+    Errand look_;
+    bool isLooking_ = false;
 };
