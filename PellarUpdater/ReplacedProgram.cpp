@@ -18,7 +18,8 @@ static bool isElsewhere(const QString &path)
 void ReplacedProgram::giveWay(char **words)
 {
     const QFileInfo file(QFile::decodeName(reinterpret_cast<const char *>(::getauxval(AT_EXECFN))));
-    const QString path = file.exists() ? file.canonicalFilePath() : file.absoluteFilePath(); // for a moment there may be none
+    const QString there = file.canonicalFilePath(),
+                  path = there.isEmpty() ? file.absoluteFilePath() : there; // for a moment there may be none
     const std::optional<AppBundle> app = AppBundle::around(path);
     if (!app || UpdatePolicy::current().feed.isEmpty())
         return;
