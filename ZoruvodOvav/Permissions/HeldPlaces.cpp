@@ -163,11 +163,10 @@ static const Login *loginOf(const PlainCommand &command)
         {{"rclone"}, {}, {"~/.config/rclone"}},
         {{"twine"}, {"~/.pypirc"}, {}},
     };
-    const QList<ShellWord> &words = command.words;
-    const QString program = words.value(0).text;
+    const QString program = command.words.value(0).text;
     QString whole = program;
-    for (qsizetype at = 1; whole == program && at < words.size(); ++at)
-        if (const QString &word = words[at].text; word == "-C")
+    for (qsizetype at = 1; whole == program && at < command.words.size(); ++at)
+        if (const QString &word = command.words[at].text; word == "-C")
             ++at;
         else if (!word.startsWith('-'))
             whole += ' ' + word;

@@ -9,6 +9,10 @@
 // attachment isn't encoded again and again, and a vendor's cache finds the bytes that it knows.
 class KeptConversation : public ProviderConversation {
 public:
+    // Stands for what a tool has answered, once a chat is too long to be sent whole. Short answers stay: they tell what was done.
+    static constexpr auto leftOut = "(This was left out to make room. Look again if you still need it.)";
+    static constexpr qsizetype shortAnswer = 1000; // characters
+
     // What people see of a message, if anything.
     using Shown = std::function<std::optional<TranscriptEntry>(const Json &message)>;
 

@@ -210,12 +210,11 @@ static void eraseFiles(Json &message)
             eraseFiles(inner);
 }
 
-// Long answers of tools give way to a note. Short ones stay: they tell what was done.
 static void eraseResults(Json &message)
 {
     const auto erase = [](Json &answer) {
-        if (JsonText::compact(answer).size() > 1000)
-            answer = "(This was left out to make room. Look again if you still need it.)";
+        if (JsonText::compact(answer).size() > KeptConversation::shortAnswer)
+            answer = KeptConversation::leftOut;
     };
     if (Vendors::isOf(message, "tool_result"))
         erase(message["content"]);

@@ -98,7 +98,9 @@ ProviderReply CloudConversation::send(const QList<ToolResult> &toolResults, cons
         if (const QByteArray bytes = text.toUtf8(); bytes.size() > roomForText)
             text = QString::fromUtf8(bytes.first(roomForText)) + "\n\n[It was cut here: it's too long to be shown whole.]";
         if (const qsizetype left = result.pictures.size() - images.size(); left > 0)
-            text += "\n\n[Not shown, since you can look at no more than 12 in one go: " + Text::counted(left, "picture") + ".]";
+            text += QString("\n\n[Not shown, since you can look at no more than %1 in one go: %2.]")
+                        .arg(CloudTurn::mostPictures)
+                        .arg(Text::counted(left, "picture"));
         messages.append(Json{{"role", "tool"}, {"id", result.id}, {"text", text}, {"images", images}});
     }
     return exchange(messages, onUpdate);

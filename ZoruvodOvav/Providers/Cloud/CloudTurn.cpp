@@ -2,6 +2,7 @@
 
 #include "Platform/Failure.h"
 #include "Platform/Json.h"
+#include "Providers/KeptConversation.h"
 
 Json CloudCall::message() const
 {
@@ -43,9 +44,10 @@ CloudTurn::CloudTurn(const QString &instructions, const QList<ToolDefinition> &t
     for (auto message = messages.crbegin(); message != messages.crend(); ++message) {
         Json part = sent(*message);
         const QString role = JsonObject::text(part, "role").value_or("");
-        // A turn that looks up a great deal would fail in its midst. Short answers stay: they tell what was done.
-        if (kept == 0 && role == "tool" && size > mostBytes / 2 && JsonObject::text(part, "text").value_or("").size() > 1000)
-            part["text"] = "(This was left out to make room. Look again if you still need it.)";
+        // A turn that looks up a great deal would fail in its midst.
+        if (kept == 0 && role == "tool" && size > mostBytes / 2 &&
+            JsonObject::text(part, "text").value_or("").size() > KeptConversation::shortAnswer)
+            part["text"] = KeptConversation::leftOut;
         const QStringList own = JsonObject::texts(part, "images").value_or(QStringList());
         if (kept == 0 && own.size() > mostPictures)
             break; // the user would take it for seen
